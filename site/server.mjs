@@ -23,7 +23,7 @@ const products = {
   coins_1: {name: '1,500 coins', price: 0.99}, coins_2: {name: '3,500 coins', price: 1.99}, coins_3: {name: '10,000 coins', price: 4.99},
   coins_4: {name: '22,000 coins', price: 9.99}, coins_5: {name: '48,000 coins', price: 19.99}, coins_6: {name: '105,000 coins', price: 39.99},
   bundle_snack: {name: 'Snack basket', price: 1.99, has: '100 gems, 4,000 coins and 2 magic wands.'},
-  bundle_picnic: {name: 'Picnic hamper', price: 9.99, has: '500 gems, 20,000 coins and 5 magic wands.'},
+  bundle_picnic: {name: 'Picnic basket', price: 9.99, has: '500 gems, 20,000 coins and 5 magic wands.'},
   bundle_banquet: {name: 'Banquet', price: 19.99, has: '1,200 gems, 45,000 coins, 20 star tokens and 50 energy.'},
   deal_tasting: {name: 'Tasting menu', price: 2.99, has: '100 gems, 5,000 coins and 30 energy.'},
 };

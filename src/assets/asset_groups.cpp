@@ -141,7 +141,7 @@ void AssetGroups::load(const Ids& ids, const Ids& mayCome, Loaded loaded, Spinne
         return picture && !picture.pixels->here();
     };
     const bool waits = !missing.empty() || std::ranges::any_of(ids, isOnItsWay);
-    const bool spins = waits && spinner != Spinner::none && !game.mapIsBeingBuilt();
+    const bool spins = waits && spinner != Spinner::none && !game.titleCoversMap();
     const base::Hold running =
         base::whenAllLetGo([&context = context_, loaded = std::move(loaded), missing, spinning = spins ? showSpinner(spinner) : nullptr] {
             if (loaded || spinning)

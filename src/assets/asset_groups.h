@@ -63,7 +63,7 @@ public:
     // What rooms know that come after this one. Each answers for its own, once the game is built.
     struct Game {
         std::function<bool()> tutorialIsShowing = [] { return false; };
-        std::function<bool()> mapIsBeingBuilt = [] { return false; };  // for the first time, behind the load bar
+        std::function<bool()> titleCoversMap = [] { return false; };  // which loads, or is drawn already: no spinner turns there
         std::function<Ids()> starGateImages = [] { return Ids(); };
         std::function<Ids()> storyImages = [] { return Ids(); };      // of the story that is about to be told, to its end
         std::function<Ids()> newspaperImages = [] { return Ids(); };  // of what it offers; on the web the map shows them

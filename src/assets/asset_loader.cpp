@@ -109,7 +109,7 @@ void AssetLoader::prepare(const stage::Container& clip, const base::Hold& ready)
     constexpr std::int64_t notWorthIt = 100;  // milliseconds
     const auto waiting = std::make_shared<Waiting>();
     waiting->late = context_.platform->timers->after(notWorthIt, [this, waiting = waiting.get()] {
-        if (!context_.assetGroups->game.mapIsBeingBuilt()) waiting->spinner = context_.assetGroups->showSpinner(Spinner::plain);
+        if (!context_.assetGroups->game.titleCoversMap()) waiting->spinner = context_.assetGroups->showSpinner(Spinner::plain);
     });
     context_.platform->window->prepare(clip, base::whenAllLetGo([ready, waiting] {}));
 }

@@ -6,12 +6,14 @@
 
 namespace {
 
-// The caller frees the text. It takes long to make a format, so each is kept.
-EM_JS(char*, writtenNumber, (const char* locale, double value, int decimals, const char* currency), {
-    const language = UTF8ToString(locale).replace('_', '-'), code = UTF8ToString(currency);
-    const formats = Module.numberFormats = Module.numberFormats || new Map(), name = [ language, decimals, code ].join();
+// The unit is a currency, "%" or nothing. The caller frees the text. It takes long to make a format, so each is kept.
+EM_JS(char*, writtenNumber, (const char* locale, double value, int decimals, const char* unit), {
+    const language = UTF8ToString(locale).replace('_', '-'), kind = UTF8ToString(unit);
+    const formats = Module.numberFormats = Module.numberFormats || new Map(), name = [ language, decimals, kind ].join();
     if (!formats.has(name)) {
-        const options = code ? {style : 'currency', currency : code} : {maximumFractionDigits : decimals};
+        const options = {maximumFractionDigits : decimals};
+        if (kind === '%') options.style = 'percent';
+        if (kind && kind !== '%') Object.assign(options, {style : 'currency', currency : kind, maximumFractionDigits : undefined});
         let format = {format : String};  // no such locale, or no such currency
         try {
             format = new Intl.NumberFormat(language, options);
@@ -27,8 +29,8 @@ EM_JS(char*, writtenNumber, (const char* locale, double value, int decimals, con
 namespace base {
 
 struct NumberFormatter::Work {
-    std::string write(double value, int decimals, const std::string& currency) const {
-        const std::unique_ptr<char, decltype(&std::free)> text(writtenNumber(locale.c_str(), value, decimals, currency.c_str()), &std::free);
+    std::string write(double value, int decimals, const std::string& unit) const {
+        const std::unique_ptr<char, decltype(&std::free)> text(writtenNumber(locale.c_str(), value, decimals, unit.c_str()), &std::free);
         return text.get();
     }
     std::string locale;
@@ -38,6 +40,7 @@ NumberFormatter::NumberFormatter(std::string_view locale) : work_(new Work{std::
 NumberFormatter::~NumberFormatter() = default;
 
 std::string NumberFormatter::number(double value, int decimals) const { return work_->write(value, decimals, ""); }
+std::string NumberFormatter::percent(double value, int decimals) const { return work_->write(value / 100, decimals, "%"); }
 std::string NumberFormatter::price(double value, std::string_view code) const { return work_->write(value, 0, std::string(code)); }
 
 }  // namespace base

@@ -1,5 +1,6 @@
 #include "base/number_formatter.h"
 
+#include <unicode/nounit.h>
 #include <unicode/numberformatter.h>
 
 namespace base {
@@ -26,6 +27,12 @@ NumberFormatter::~NumberFormatter() = default;
 std::string NumberFormatter::number(double value, int decimals) const {
     UErrorCode status = U_ZERO_ERROR;
     return toText(work_->formatter.precision(icu::number::Precision::maxFraction(decimals)).formatDouble(value, status));
+}
+
+std::string NumberFormatter::percent(double value, int decimals) const {
+    UErrorCode status = U_ZERO_ERROR;
+    const auto formatter = work_->formatter.unit(icu::NoUnit::percent()).precision(icu::number::Precision::maxFraction(decimals));
+    return toText(formatter.formatDouble(value, status));
 }
 
 std::string NumberFormatter::price(double value, std::string_view currencyCode) const {

@@ -12,6 +12,7 @@ public:
     ~NumberFormatter();
 
     std::string number(double value, int decimals = 0) const;              // 12.345 or 0,5: no more decimals than it needs
+    std::string percent(double value, int decimals = 0) const;             // 25 % or 25%
     std::string price(double value, std::string_view currencyCode) const;  // 4,99 €
 
 private:

@@ -17,7 +17,9 @@ namespace {
 std::string amountText(const UpgradeStat& stat, const base::NumberFormatter& formatter) {
     const bool rises = stat.newStatVal > 0, isTime = stat.uid == "bonus_speed", isChance = stat.uid == "bonus_probability";
     const double hundredths = base::roundHalfUp(std::abs(stat.newStatVal - stat.oldStatVal) * 100);
-    return (rises == isTime ? "-" : "+") + formatter.number(isChance ? hundredths : hundredths / 100, 2) + " " + stat.suffix;
+    const double amount = isChance ? hundredths : hundredths / 100;
+    return (rises == isTime ? "-" : "+") +
+           (stat.suffix == "%" ? formatter.percent(amount, 2) : formatter.number(amount, 2) + " " + stat.suffix);
 }
 
 void showPips(const UpgradeStat& stat, stage::Container* row) {

@@ -278,6 +278,7 @@ const Rule rules[] = {
          limitTypes + conditions},
     {"GrindableGoal", "unlock_requirement", Entry::requirement, conditions},
     {"GrindableGoal", "complete_reward", Entry::amount, values},
+    {"GrindableGoal", "image", Entry::names, {"Assets"}},
     {"TutorialSequence", "step", Entry::names, {"TutorialStep"}},
     {"TutorialSequence", "trigger", Entry::effect, tutorialTriggers},
     {"TutorialSequence", "unlock_cost", Entry::requirement, tutorialTriggers},

@@ -108,6 +108,33 @@ constexpr Offer offers[] = {
 };
 bool mayGreet(const World& world, const Offer& offer) { return !offer.sells || isSettled(world); }
 
+// Null when there is no such popup.
+const screens::IPopup* popupOf(const World& world, const Offer& offer) {
+    const auto& popups = world.room<screens::PopupController>().popups;
+    const auto found = popups.find(offer.popup);
+    return found == popups.end() ? nullptr : &found->second;
+}
+
+void open(const World& world, const Offer& offer) {
+    if (offer.record) analytics::InGameBITracking(world.systemContext).trackGameAction(offer.record, offer.action);
+    popupOf(world, offer)->showPopup({});
+}
+
+// All of them, each once the one before it has closed. But nobody who is new taps his way through a row of popups: he sees the first that
+// opens, and only where nothing else has greeted him since the last level.
+void greetWith(const World& world, const std::vector<const Offer*>& due) {
+    const screens::ViewMaster::Game& map = world.viewMaster->game;
+    if (isSettled(world)) {
+        for (const Offer* const one : due) map.addMapShownCallback([&world, one] { open(world, *one); });
+        return;
+    }
+    const auto opens = [&world](const Offer* one) {
+        open(world, *one);
+        return world.viewMaster->popupShowing();
+    };
+    map.addMapShownCallback([&map, due, opens] { map.greetOnMap([due, opens] { return std::ranges::any_of(due, opens); }); });
+}
+
 }  // namespace
 
 void PopupDisplayer::connect() {
@@ -141,13 +168,11 @@ bool PopupDisplayer::showWebSale() {
 }
 
 bool PopupDisplayer::offerAfterWin() {
-    const auto& popups = context_.room<screens::PopupController>().popups;
     for (const Offer& one : offers) {
-        const auto popup = popups.find(one.popup);
-        if (!one.isDueAfterWin || popup == popups.end() || !mayGreet(context_, one) || !one.isDueAfterWin(context_)) continue;
-        if (std::ranges::any_of(shown_, [&](const std::string& view) { return view.ends_with(popup->second.popupID); })) continue;
-        if (one.record) analytics::InGameBITracking(context_.systemContext).trackGameAction(one.record, one.action);
-        popup->second.showPopup({});
+        const auto* const popup = popupOf(context_, one);
+        if (!one.isDueAfterWin || !popup || !mayGreet(context_, one) || !one.isDueAfterWin(context_)) continue;
+        if (std::ranges::any_of(shown_, [&](const std::string& view) { return view.ends_with(popup->popupID); })) continue;
+        open(context_, one);
         return true;
     }
     return false;
@@ -155,55 +180,26 @@ bool PopupDisplayer::offerAfterWin() {
 
 void PopupDisplayer::showNextPopup() {
     context_.log->info("showNextPopup - show initial popup ", this);
-    std::vector<std::function<void()>> due;
-    const auto offer = [&](std::string_view kind) {
-        if (auto show = showerOf(kind)) due.push_back(std::move(show));
+    std::vector<const Offer*> due;
+    const auto offer = [&](const Offer& one) {
+        if (!popupOf(context_, one) || !mayGreet(context_, one) || !one.isDue(context_)) return;
+        one.onMap ? due.push_back(&one) : open(context_, one);
     };
     std::set<std::string_view> seen;
     for (const content::PopupOrderVO* row : context_.room<screens::PopupPriority>().getPopupsList()) {
         context_.log->info("Popup Id: " + row->uid);
         if (!context_.room<screens::PopupPriority>().canPopupBeShown(*row)) continue;
         seen.insert(row->uid);
-        // The event already sells what the bank has on sale.
-        if (row->uid != "popup_bank" || !seen.count("popup_sale_event")) offer(row->uid);
+        const auto* const named = std::ranges::find(offers, row->uid, &Offer::kind);
+        if (named == std::end(offers))
+            context_.log->warning(".offer: nobody knows the popup " + row->uid, this);
+        else if (row->uid != "popup_bank" || !seen.count("popup_sale_event"))  // the event already sells what the bank has on sale
+            offer(*named);
     }
     for (const Offer& one : offers)
-        if (!one.needsRow && !seen.count(one.kind)) offer(one.kind);
-    greetWith(due);
+        if (!one.needsRow && !seen.count(one.kind)) offer(one);
+    greetWith(context_, due);
     context_.dispatcher->removeKeyListener("show_initial_popups", base::on<&PopupDisplayer::showNextPopup>(this));
-}
-
-// Nobody who is new taps his way through a row of popups: like all that greets him, one of them comes between two levels.
-void PopupDisplayer::greetWith(const std::vector<std::function<void()>>& due) const {
-    const screens::ViewMaster::Game& map = context_.viewMaster->game;
-    if (isSettled(context_)) {
-        for (const auto& show : due) map.addMapShownCallback(show);
-        return;
-    }
-    const auto comes = [this](const std::function<void()>& show) {
-        show();
-        return context_.viewMaster->popupShowing();
-    };
-    map.addMapShownCallback([&map, due, comes] { map.greetOnMap([due, comes] { return std::ranges::any_of(due, comes); }); });
-}
-
-// Opens it on the map. Empty when it isn't due, or has found its own time.
-std::function<void()> PopupDisplayer::showerOf(std::string_view kind) const {
-    const auto* const offer = std::ranges::find(offers, kind, [](const Offer& one) { return std::string_view(one.kind); });
-    if (offer == std::end(offers)) {
-        context_.log->warning(".offer: nobody knows the popup " + std::string(kind), this);
-        return {};
-    }
-    const auto popup = context_.room<screens::PopupController>().popups.find(offer->popup);
-    if (popup == context_.room<screens::PopupController>().popups.end() || !mayGreet(context_, *offer) || !offer->isDue(context_))
-        return {};
-    const auto show = [this, offer, &popup = popup->second] {
-        if (offer->record) analytics::InGameBITracking(context_.systemContext).trackGameAction(offer->record, offer->action);
-        popup.showPopup({});
-    };
-    if (offer->onMap) return show;
-    show();
-    return {};
 }
 
 bool PopupDisplayer::saleIsNews() const {

@@ -1,9 +1,6 @@
 #pragma once
-#include <functional>
 #include <set>
 #include <string>
-#include <string_view>
-#include <vector>
 
 #include "base/object.h"
 
@@ -22,8 +19,6 @@ public:
     void checkNewsAdPopup();  // an advertisement for the sale; also once
 
 private:
-    std::function<void()> showerOf(std::string_view kind) const;
-    void greetWith(const std::vector<std::function<void()>>& due) const;
     bool saleIsNews() const;
     void showSalePopup();
     void friendsCame();

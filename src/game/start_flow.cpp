@@ -192,6 +192,7 @@ void StartFlow::finish() {
     context_.systemContext.startupSeq->hideLogo();
     context_.dispatcher->dispatchKeyEvent("startup_finished");
     if (context_.mapView->isShowing()) context_.mapView->panToLevel(context_.playerDataPersistence->getPlayerString("max_lev"));
+    context_.clock->schedule(base::on<&map::MapView::greet>(context_.mapView), 0);
 }
 
 }  // namespace game

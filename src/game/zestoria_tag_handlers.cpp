@@ -208,7 +208,7 @@ void ZestoriaTagHandlers::connect() {
     context.energyRegenerationModel->used = [this](const content::PowerUpsVO& powerUp) {
         analytics::ZestBIEvents(context.systemContext).logUsePowerUp(context.currLevel, "boost", powerUp.uid);
     };
-    context.assetGroups->game.mapIsBeingBuilt = [this] {
+    context.assetGroups->game.titleCoversMap = [this] {
         return context.systemContext.logo && (context.mapView->isBeingBuilt() || context.mapView->isShowing());
     };
     context.scalarUtil->showChange = [this](const std::string& uid, std::int32_t change, const stage::DisplayObject* source) {

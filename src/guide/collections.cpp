@@ -57,6 +57,13 @@ Collections::Holdings Collections::getHoldings(std::string_view collection) cons
     return holdings;
 }
 
+std::size_t Collections::countFound(std::string_view collection) const {
+    const Holdings holdings = getHoldings(collection);
+    return holdings.status == COLLECTED
+               ? itemCount
+               : static_cast<std::size_t>(std::ranges::count_if(holdings.counts, [](int count) { return count > 0; }));
+}
+
 void Collections::store(const std::string& collection, const Holdings& holdings) {
     std::vector<std::string> fields = base::split(context_.playerDataPersistence->getPlayerString(collection), "|");
     fields.resize(std::max(fields.size(), 1 + itemCount));  // what stands behind them stays

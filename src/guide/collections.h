@@ -33,6 +33,7 @@ public:
         bool isComplete() const;  // the reward waits
     };
     Holdings getHoldings(std::string_view collection) const;
+    std::size_t countFound(std::string_view collection) const;  // of its five things, at any time
 
     void updateUserCollection(const std::string& collection, std::size_t item, int found);
     bool finishCollection(const std::string& collection);  // pays the reward. False when something is missing

@@ -147,6 +147,8 @@ void GoalCards::fill(stage::Clip& card, const GrindableGoalBase& goal) const {
     setText("goal_progress_txt", numbers.number(current) + "/" + numbers.number(total));
     clips::ViewUtils::replaceImgContainerIcon(card.child<stage::Container>("img_container"),
                                               context_.scalarUtil->getImageForScalar(reward.uid), *context_.assetHash);
+    if (!goal.goalVO.image.empty())
+        clips::ViewUtils::replaceImgContainerIcon(card.child<stage::Container>("guest"), goal.goalVO.image, *context_.assetHash);
     if (auto* const meter = clips::FindChild::byName("goal_meter_full", &card))
         clips::ViewUtils::updateMeterBar(context_.systemContext, meter->shared(), current, total, 700);
 }

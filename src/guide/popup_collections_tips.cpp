@@ -1,5 +1,7 @@
 #include "guide/popup_collections_tips.h"
 
+#include <set>
+
 #include "base/has.h"
 #include "content/rows/level_rows.h"
 #include "content/rows/reward_rows.h"
@@ -59,9 +61,15 @@ bool PopupCollectionsTips::canGoThere() const {
 std::string PopupCollectionsTips::describe(const std::string& joke) const {
     const frame::SystemContext& system = context_.systemContext;
     if (found_) return system.text("s_collections_found") + " " + system.text(joke);
-    const content::LandVO* const land = context_.mapLocations->getLocationByLevel(findLevel());
-    if (!land) return system.text(joke);
-    return system.text(joke) + "\n" + base::replaceFirst(system.text("s_collections_where"), "{*land*}", system.text(land->descr));
+    const auto* const collection = findCollection();
+    std::set<const content::LandVO*> lands;
+    for (const std::string& level : collection ? collection->levels : std::vector<std::string>())
+        lands.insert(context_.mapLocations->getLocationByLevel(level));
+    lands.erase(nullptr);
+    if (lands.empty()) return system.text(joke);
+    if (lands.size() > 1) return system.text(joke) + "\n" + system.text("s_collections_anywhere");
+    return system.text(joke) + "\n" +
+           base::replaceFirst(system.text("s_collections_where"), "{*land*}", system.text((*lands.begin())->descr));
 }
 
 // To the level where it can be found; from a find to all others.

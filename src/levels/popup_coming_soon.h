@@ -3,18 +3,16 @@
 
 namespace levels {
 
-// On the map, behind the last level: there are no others yet. A picture lets the player peek at them.
+// On the map, behind the last level: there are no others yet. It says what the player has reached, and what waits for him meanwhile. A
+// picture may let him peek at what comes.
 class PopupComingSoon : public screens::Popup<PopupComingSoon> {
 public:
-    explicit PopupComingSoon(game::CorvaneContext& context) : Popup(context, {.id = "popup_map_lastLevel"}) {
-        buttons_ = {{"s_back_to_map", {}, {}, "PBS.close"}, {"btn_close", {}, {}, "PBS.close"}};
-    }
+    explicit PopupComingSoon(game::CorvaneContext& context);
 
 private:
-    void initEveryTime() override {
-        addCenteredImage("img_sneak_peek", fetchAndClearImgCont(), 0.87);
-        setNextButton("s_back_to_map");
-    }
+    void initEveryTime() override;
+    void showWhatWaits();
+    std::vector<std::pair<const char*, std::string>> whatWaits() const;
 };
 
 }  // namespace levels

@@ -2,6 +2,7 @@
 
 #include "content/power_ups.h"
 #include "content/rows/rule_rows.h"
+#include "kitchen/customers/customer_controller.h"
 #include "kitchen/customers/loot_drops.h"
 #include "kitchen/rules/power_up_shop.h"
 #include "map/hud_view.h"
@@ -37,6 +38,7 @@ void PopupLastChance::initEveryTime() {
     results.front().which = "";  // there is no room for it
     setupSlots("component_goal_results_last_chance", "goal_result", "txt_score", results);
     setTextField("txt_missing", missing());
+    setTextField("s_last_chance_desc", worth());
     setDefaultButton("s_buy_now");
     context_.audio->play("snd_last_chance");
     if (showsMoney()) context_.hudView->displayInventoryOverPopup(*clip(), false, true);
@@ -55,6 +57,16 @@ std::string PopupLastChance::missing() const {
          {std::pair<const char*, double>{"s_last_chance_coins", result.coinsMissing()}, {"s_last_chance_orders", result.ordersMissing()}})
         if (amount > 0) parts.push_back(base::replaceFirst(text(words), "{*amount*}", formatted(amount)));
     return base::join(parts, " · ");
+}
+
+// Going by those who have eaten today. Without any there is nothing to go by.
+std::string PopupLastChance::worth() const {
+    const kitchen::Kitchen& kitchen = *context_.kitchenController->kitchen();
+    const int served = kitchen.customers->customersServed();
+    if (served == 0) return text("s_last_chance_desc");
+    const double coming = guests().bonusAmt, coins = coming * kitchen.lootDrops->getAmount("ps_softCash") / served;
+    return base::replaceFirst(base::replaceFirst(text("s_last_chance_worth"), "{*guests*}", formatted(coming)), "{*coins*}",
+                              formatted(coins));
 }
 
 // In place of the kitchen's own display.

@@ -15,10 +15,10 @@ void PopupLevelEndSpecailLand::initEveryTime() {
     setTextField("s_spl_land_title", won ? "s_special_land_level_end_title" : "s_special_land_lost_title");
     setupRounds("component_spl_land_level_rounds", won ? SpecialLandModel::rounds + 1 : 0);
     for (int round = 1; round <= SpecialLandModel::rounds; ++round)
-        setTextField("txt_score_" + std::to_string(round), std::to_string(feast.roundScore(round)));
+        setTextField("txt_score_" + std::to_string(round), formatted(feast.roundScore(round)));
     setTextField("s_lvl_score_txt", "s_special_land_Total_score");
     setTextField("txt_points", won ? explainVictory() : explainDefeat());
-    setTextField("s_lvl_score", std::to_string(feast.getRoundScore()) + "/" + std::to_string(feast.getTotalScore()));
+    setTextField("s_lvl_score", formatted(feast.getRoundScore()) + "/" + formatted(feast.getTotalScore()));
     setTextField("s_buy_now", "s_special_land_level_end_button");
     setNextButton("s_buy_now");
 }

@@ -29,10 +29,11 @@ void PopupLevelFail::initEveryTime() {
     setupSlots("component_goal_results", "goal_result", "txt_score", goals());
     const kitchen::Kitchen& kitchen = *context_.kitchenController->kitchen();
     const double needed = level().goal.empty() ? 0 : level().goal.front();
+    const double earned = kitchen.lootDrops->getAmount("ps_softCash");
     const bool enoughCoins = kitchen.level->getCoinGoalAttained();  // then something else was missing
     setTextField("s_star_goal_fail", enoughCoins ? "s_star_goal_score" : "s_star_goal_fail");
-    setupCoinLine("component_star_fail", "s_star_goal_fail", "txt_coin_goal",
-                  enoughCoins ? kitchen.lootDrops->getAmount("ps_softCash") : needed);
+    setupCoinLine("component_star_fail", "s_star_goal_fail", "txt_coin_goal", enoughCoins ? earned : needed);
+    setTextField("txt_earned", earned > 0 ? "s_fail_coins_stay" : "");
 }
 
 void PopupLevelFail::tryAgain() {

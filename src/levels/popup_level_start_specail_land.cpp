@@ -28,7 +28,7 @@ void PopupLevelStartSpecailLand::showRounds() {
     const SpecialLandModel::Target target = context_.kitchenController->feasts->targetOf(level());
     setupRounds("component_spl_land_level_rounds", 1, text("s_special_land_round"));
     setTextField("s_lvl_score_txt", target.isOwnBest ? "s_special_land_Total_replay_score" : "s_special_land_Total_score");
-    setTextField("s_lvl_score", "0/" + std::to_string(target.points));
+    setTextField("s_lvl_score", "0/" + formatted(target.points));
     setTextField("s_lvl_time", text("s_special_land_level_Time") + std::to_string(context_.kitchenController->feasts->timeOf(level())) +
                                    " " + text("s_special_land_secs"));
 }
@@ -54,6 +54,9 @@ void PopupLevelStartSpecailLand::tryToPlay() {
     closeThenCook();
 }
 
-void PopupLevelStartSpecailLand::explain() const { store::PopupPurchasePrompt::show(context_, {.isSpecialLandHelp = true}); }
+void PopupLevelStartSpecailLand::explain() const {
+    store::PopupPurchasePrompt::show(context_,
+                                     {.description = context_.kitchenController->feasts->explainRules(), .isSpecialLandHelp = true});
+}
 
 }  // namespace levels

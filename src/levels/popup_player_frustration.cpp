@@ -20,22 +20,6 @@ namespace levels {
 using analytics::ZestBIEvents;
 using clips::FindChild::byName;
 
-namespace {
-
-// Power-ups that the level sells and the player can keep, and what his kitchen could have next.
-std::vector<const content::BaseVO*> whatHelps(const game::CorvaneContext& context) {
-    std::vector<const content::BaseVO*> helps;
-    for (const char* const type : {"boost", "powerup"})
-        for (const auto* const row : content::powerUpsFor(context, *context.levelRow(), type))
-            if (!row->isTemporary) helps.push_back(row);
-    for (const char* const type : {"MACHINE", "INGREDIENT"})
-        for (const auto* const set : store::upgradeSetsOf(context, type))
-            if (store::isUnlocked(context, *set) && store::nextUpgradeOf(context, *set)) helps.push_back(set);
-    return helps;
-}
-
-}  // namespace
-
 PopupPlayerFrustration::PopupPlayerFrustration(game::CorvaneContext& context)
     : Popup(context, {.id = "PopupLvlPlayerFrustration", .clip = "popup_player_frustration", .costs = {"s_buy", "s_upgrade"}}) {
     buttons_ = {
@@ -65,6 +49,20 @@ void PopupPlayerFrustration::show(game::CorvaneContext& context, base::Callback<
     popup.powerUp_ = dynamic_cast<const content::PowerUpsVO*>(offer);
     popup.upgrades_ = dynamic_cast<const content::UpgradeSetVO*>(offer);
     offer ? popup.open() : popup.goOn();
+}
+
+std::vector<const content::BaseVO*> PopupPlayerFrustration::whatHelps(const game::CorvaneContext& context) {
+    const content::LevelsVO& level = *context.levelRow();
+    std::vector<const content::BaseVO*> helps;
+    for (const char* const type : {"boost", "powerup"})
+        for (const auto* const row : content::powerUpsFor(context, level, type))
+            if (!row->isTemporary) helps.push_back(row);
+    for (const char* const type : {"MACHINE", "INGREDIENT"})
+        for (const auto* const set : store::upgradeSetsOf(context, type))
+            if (const auto* const next = store::nextUpgradeOf(context, *set);
+                next && store::isUnlocked(context, *set) && store::isUsedIn(level, *next, *context.metaData))
+                helps.push_back(set);
+    return helps;
 }
 
 std::vector<std::string> PopupPlayerFrustration::getAssetList() {

@@ -3,6 +3,7 @@
 #include "store/pay.h"
 
 namespace content {
+struct BaseVO;
 struct PowerUpsVO;
 struct UpgradeSetVO;
 }  // namespace content
@@ -17,6 +18,9 @@ public:
     // `goOn` is what the player was about to do: it comes afterwards, or at once when nothing could help. Without it he goes to the map
     // and may begin the level anew there.
     static void show(game::CorvaneContext& context, base::Callback<void()> goOn = {});
+
+    // Of which one is drawn: power-ups that the level offers and the player can keep, and what his kitchen could have next.
+    static std::vector<const content::BaseVO*> whatHelps(const game::CorvaneContext& context);
 
     std::vector<std::string> getAssetList() override;
 

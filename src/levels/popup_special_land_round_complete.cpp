@@ -23,7 +23,7 @@ void PopupSpecialLandRoundComplete::initEveryTime() {
     clips::ViewUtils::showChild(course, "select_arrow", false);  // there is only one way on
     setTextField("s_lvl_score_txt", "s_special_land_Total_score");
     setTextField("txt_points", feast.explainScore());
-    setTextField("s_lvl_score", std::to_string(feast.getRoundScore()) + "/" + std::to_string(feast.getTotalScore()));
+    setTextField("s_lvl_score", formatted(feast.getRoundScore()) + "/" + formatted(feast.getTotalScore()));
 
     const auto saved = context_.kitchenController->endTimeExtra / 1000;
     const std::string time = std::to_string((nextLevel() ? *nextLevel() : level()).time);

@@ -17,6 +17,7 @@
 #include "kitchen/kitchen_controller.h"
 #include "map/high_scores.h"
 #include "map/locations.h"
+#include "screens/view_master.h"
 #include "social/leaderboard_model.h"
 
 namespace levels {
@@ -24,6 +25,7 @@ namespace levels {
 namespace {
 
 constexpr const char* claimed = "special_land_reward_claimed";
+constexpr int forGuest = 10, forOrder = 5, forSecond = 15;  // points; each coin is one, too
 
 std::size_t placeOf(const content::LevelsVO& round) { return std::clamp(base::toInt32(round.roundSeq), 1, SpecialLandModel::rounds) - 1; }
 
@@ -71,7 +73,6 @@ void SpecialLandModel::beginRound(const content::LevelsVO& round) {
 }
 
 SpecialLandModel::Points SpecialLandModel::pointsOf(const kitchen::Kitchen& round) {
-    constexpr int forGuest = 10, forOrder = 5, forSecond = 15;
     const double secondsLeft = static_cast<double>(round.context.kitchenController->endTimeExtra) / 1000;
     return {.coins = round.lootDrops->getAmount("ps_softCash"),
             .guests = round.customers->customersServed() * forGuest + round.customers->totalCustomersOrder() * forOrder,
@@ -101,9 +102,27 @@ int SpecialLandModel::getRoundScore() const {
 std::string SpecialLandModel::explainScore() const {
     Points sum;
     for (const Points& round : scores_) sum.coins += round.coins, sum.guests += round.guests, sum.time += round.time;
-    std::string words = context_.metaData->getStringValue("s_special_land_points");
-    for (const auto& [place, points] : {std::pair{"{*coins*}", sum.coins}, {"{*guests*}", sum.guests}, {"{*time*}", sum.time}})
-        words = base::replaceFirst(words, place, std::to_string(points));
+    return fillIn("s_special_land_points", {{"{*coins*}", sum.coins}, {"{*guests*}", sum.guests}, {"{*time*}", sum.time}});
+}
+
+std::string SpecialLandModel::explainRules() const {
+    const frame::SystemContext& system = context_.systemContext;
+    const std::string rules = system.text("s_special_land_lvl_tool_tip_desc") + "\n" +
+                              fillIn("s_special_land_rules", {{"{*guest*}", forGuest}, {"{*dish*}", forOrder}, {"{*second*}", forSecond}});
+    if (!prizesAwait()) return rules;
+    std::vector<std::string> prizes;
+    for (const std::string& text : firstRoundOf(*context_.mapLocations->findSpecialWorldFinalLevel()).firstTimeReward) {
+        const content::Scalar prize = content::ScalarUtil::splitScalarString(text);
+        prizes.push_back(context_.viewMaster->getNumberFormatter().number(prize.amount) + " " +
+                         system.text(context_.scalarUtil->getTitleForScalar(prize.uid, prize.amount)));
+    }
+    return rules + "\n" + base::replaceFirst(system.text("s_special_land_prizes"), "{*prizes*}", base::join(prizes, ", "));
+}
+
+std::string SpecialLandModel::fillIn(std::string_view key, std::initializer_list<std::pair<const char*, int>> numbers) const {
+    std::string words = context_.systemContext.text(key);
+    for (const auto& [place, number] : numbers)
+        words = base::replaceFirst(words, place, context_.viewMaster->getNumberFormatter().number(number));
     return words;
 }
 

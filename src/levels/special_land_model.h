@@ -1,8 +1,10 @@
 #pragma once
 #include <algorithm>
 #include <array>
+#include <initializer_list>
 #include <string>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 #include "base/object.h"
@@ -51,6 +53,7 @@ public:
     int getTotalScore() const { return target_; }                  // to beat
     int getRoundScore() const;                                     // of all rounds until now
     std::string explainScore() const;                              // what they were for
+    std::string explainRules() const;                              // what brings them, and what they bring
     int roundScore(int round) const { return scores_.at(round - 1).all(); }
     bool hasFed(int round) const { return scores_.at(round - 1).coins > 0; }
     void logComplete(const content::LevelsVO& round) const;
@@ -65,6 +68,7 @@ private:
     int bestOf(const content::LevelsVO& round) const;  // the record of its feast; 0: it hasn't been won yet
     int toBeat(const content::LevelsVO& lastRound) const { return std::max(target_, bestOf(lastRound)); }
     void log(std::string_view action, const content::LevelsVO& round, int points) const;
+    std::string fillIn(std::string_view key, std::initializer_list<std::pair<const char*, int>> numbers) const;
     std::vector<const content::LevelsVO*> chainFrom(const content::LevelsVO& round) const;
 
     game::CorvaneContext& context_;

@@ -17,6 +17,7 @@ namespace {
 
 constexpr std::size_t portraits = 3;
 constexpr double folded = 6, column = 66;  // from one portrait to the next
+constexpr double portraitHeight = 60;      // with the present
 constexpr const char *opened = "friends_spread", *giftName = "icon_gift";
 
 }  // namespace
@@ -67,7 +68,7 @@ std::shared_ptr<DotFriends> DotFriends::make(game::CorvaneContext& context, stag
     stack->addEventListener(stage::events::click, base::on<&DotFriends::tapped>(friends));
     context.dispatcher->addKeyListener(opened, base::on<&DotFriends::otherOpened>(friends));
     context.dispatcher->addKeyListener("gifts_sent", base::on<&DotFriends::giftsSent>(friends));
-    if (people.size() == 1) friends->spread(true);
+    friends->spread(people.size() == 1);
     return friends;
 }
 
@@ -88,15 +89,22 @@ void DotFriends::tapped(stage::Event& event) {
 
 void DotFriends::spread(bool open) {
     open_ = open;
+    const double step = open ? column : folded, up = hiddenPart(step * static_cast<double>(portraits_.size() - 1) + portraitHeight);
     for (std::size_t i = 0; i < portraits_.size(); ++i) {
         const double place = static_cast<double>(i);
-        const stage::Point to = open ? stage::Point{0, column * place} : stage::Point{folded * place, folded * place};
+        const stage::Point to{open ? 0 : folded * place, step * place - up};
         reel::Path::make(*context_.animControl->attachAnimList(this, portraits_[i].frame), to, {.dur = 250});
     }
     if (!open || portraits_.size() < 2) return;
     stage::Container& dot = *stack_->parent();
     dot.parent()->addChild(dot.shared());  // above its neighbours
     context_.dispatcher->dispatchKeyEvent(opened, dot.name);
+}
+
+// Of a stack that is so long: what the buttons of the map would cover.
+double DotFriends::hiddenPart(double length) const {
+    constexpr double buttons = 225;  // from the lower edge of the stage
+    return std::max(0.0, length - stack_->toLocal({0, context_.stage->stageHeight() - buttons}).y);
 }
 
 // One at a time.

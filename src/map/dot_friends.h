@@ -18,7 +18,8 @@ namespace map {
 class DotGiftIcon;
 
 // The friends who have come as far as a level, at its dot: three portraits at most, the best one on top. Several lie in a stack, which a
-// tap spreads out and the next one folds again; one alone lies open. Who lies open takes some energy as a gift, once a day.
+// tap spreads out and the next one folds again, all of them above the buttons of the map. One alone lies open. Who lies open takes some
+// energy as a gift, once a day.
 class DotFriends : public base::Object {
 public:
     static std::shared_ptr<DotFriends> make(game::CorvaneContext& context, stage::Clip& dot, const content::LevelsVO& level);  // null: none
@@ -35,6 +36,7 @@ private:
     void pressed(stage::Event& event);
     void tapped(stage::Event& event);
     void spread(bool open);
+    double hiddenPart(double length) const;
     void otherOpened(const std::string& key, const base::Value& dot);
     void giftsSent();
 

@@ -114,10 +114,10 @@ void HUDView::displayInventoryOverPopup(const stage::Container& popup, bool show
 void HUDView::popupClosed() {
     const auto isOver = [](const Loan& loan) { return loan.layer.expired() || !loan.layer.lock()->stage(); };
     if (std::erase_if(loans_, isOver) > 0) moveInventory();
-    // Whoever goes on tapping where its button was doesn't mean what lies below.
+    // Whoever goes on tapping where its button was doesn't mean what lies below: as if he had tapped there just now.
     constexpr std::int64_t toLeave = 1000;
     const std::int64_t now = context_.platform->time->sinceStart();
-    if (lastPress_.time > lastTap_.time && now - lastPress_.time < toLeave) lastTap_ = {now, lastPress_.place};
+    if (lastOtherButton_.time > lastEffect_.time && now - lastOtherButton_.time < toLeave) lastEffect_ = {now, lastOtherButton_.place};
 }
 
 // To whom it belongs now, without moving on the screen.

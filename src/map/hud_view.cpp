@@ -374,7 +374,7 @@ void HUDView::tapped(const std::string& name, stage::Clip& button) {
     if (loans_.empty() && !isSwitch && !mayGoOn()) return;
     context_.audio->play("snd_click_generic");
     if (comesTooEarly) return;
-    lastTap_ = tapNow();
+    lastEffect_ = tapNow();
     screens::ButtonEffects::makeButtonRollover(context_, button, true, true);
     way->second.tap();
     update();
@@ -382,21 +382,21 @@ void HUDView::tapped(const std::string& name, stage::Clip& button) {
 
 stage::Tap HUDView::tapNow() const { return {context_.platform->time->sinceStart(), context_.stage->pointer()}; }
 
-bool HUDView::endsDoubleTap() const { return lastTap_.isRepeatedBy(tapNow()); }
+bool HUDView::endsDoubleTap() const { return lastEffect_.isRepeatedBy(tapNow()); }
 
 // On anything but a map button: one that hasn't answered yet may be tapped again.
 void HUDView::clicked(const stage::Event& event) {
     if (!event.target || (bottom_ && bottom_->contains(*event.target))) return;
-    lastClick_ = tapNow();
-    if (event.target->buttonMode) lastPress_ = lastClick_;
-    if (!event.target->stage()) lastTap_ = lastClick_;  // a popup that has closed with it
+    lastElsewhere_ = tapNow();
+    if (event.target->buttonMode) lastOtherButton_ = lastElsewhere_;
+    if (!event.target->stage()) lastEffect_ = lastElsewhere_;  // a popup that has closed with it
 }
 
 // The card of a level comes by itself, over a button that the player may be about to tap: he gets what he had aimed at. But who has
 // closed a popup with a double tap had aimed at that.
 void HUDView::tappedBehind() {
     constexpr std::int64_t moment = 1500;
-    if (context_.platform->time->sinceStart() - truckStoppedAt_ > moment || lastClick_.isRepeatedBy(tapNow())) return;
+    if (context_.platform->time->sinceStart() - truckStoppedAt_ > moment || lastElsewhere_.isRepeatedBy(tapNow())) return;
     if (!context_.viewMaster->isViewShowing("popupLevelStart", true)) return;
     for (const auto& [name, way] : ways_) {
         stage::Clip* const button = findChildHudBottom(name);

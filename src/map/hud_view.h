@@ -92,9 +92,10 @@ private:
     std::shared_ptr<stage::Clip> inventory_;
     bool special_ = false;                           // the map shows a special world
     std::vector<std::shared_ptr<stage::Clip>> row_;  // the buttons at the lower left, from the left
-    stage::Tap lastTap_;                             // that did something, here or in a popup that has gone
-    stage::Tap lastClick_;                           // beside the map's buttons
-    stage::Tap lastPress_;                           // likewise, on a button of a popup
+    // The last taps: who taps twice means it once.
+    stage::Tap lastEffect_;       // something else lies there since: it was on one of these buttons, or on a popup that has gone
+    stage::Tap lastElsewhere_;    // on anything but the buttons below
+    stage::Tap lastOtherButton_;  // likewise, on a button: its popup may close a little later
     std::int64_t truckStoppedAt_ = 0;
     std::vector<Loan> loans_;  // the last one has it
 };

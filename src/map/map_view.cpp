@@ -76,8 +76,12 @@ void MapView::loaded() {
     context_.systemContext.assetLoader->unpack({"popup_lvl_start", "popup_settings", "popup_landnav"});  // one tap away
     context_.dispatcher->dispatchKeyEvent("map_shown");
     if (context_.worlds->isNormalWorld()) context_.scalarUtil->setTutScalar("tut_map_shown", 1);
-    if (std::exchange(greeted_, true)) return;
-    context_.dispatcher->dispatchKeyEvent("show_initial_popups");
+    greet();
+}
+
+void MapView::greet() {
+    if (isShowing() && !context_.systemContext.logo && !std::exchange(greeted_, true))
+        context_.dispatcher->dispatchKeyEvent("show_initial_popups");
 }
 
 // The first thing to see to.

@@ -31,8 +31,10 @@ class MapView : public base::Object {
 public:
     explicit MapView(game::CorvaneContext& context);
 
-    // Loads the map's pictures and shows it anew. Raises "map_shown" then, and the first time in a run "show_initial_popups".
+    // Loads the map's pictures and shows it anew. Raises "map_shown" then.
     void showMap();
+    // Raises "show_initial_popups" once in a run: when the map can be seen, and a lesson that belongs there has begun.
+    void greet();
     void hide();  // it also ends with its view
     bool isShowing() const { return mapPanLayer_ != nullptr; }
     bool isMapInView() const;  // and no popup is over it

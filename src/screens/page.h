@@ -106,7 +106,8 @@ protected:
     // Those that show, side by side in the middle, as far apart as the content says.
     void centerButtons(const std::vector<std::string_view>& names, std::optional<double> gap = {}) const;
     void setDefaultButton(std::string_view name) { control().defaultButton = name; }  // glitters now and then, to say what to do next
-    // One that only leads on, and buys or asks for nothing: Enter presses it, too.
+    // Likewise, and Enter presses it, too. Only for buttons that lead on, be it into a level that takes energy: none that sells
+    // something, or wants to know something.
     void setNextButton(std::string_view name) {
         setDefaultButton(name);
         control().nextButton = name;

@@ -52,14 +52,9 @@ std::vector<std::string> LeaderboardModel::Board::prizes(int rank) const {
 }
 
 void LeaderboardModel::connect() {
-    // Who takes part sees it everywhere. At home it invites the others, too, but for a computer, which knows nobody.
-    const auto isOpen = [this] {
-        const bool mayJoin = context_.worlds->isNormalWorld() && context_.room<SocialScreens>().hasNetworks();
-        return (takesPart() || mayJoin) && activeLeaderboard();
-    };
-    context_.hudView->lead(
-        "btn_leaderboard",
-        {.tap = base::on<&LeaderboardModel::showLeaderboardPopup>(this), .open = isOpen, .text = [this] { return timeLeft(); }});
+    context_.hudView->lead("btn_leaderboard", {.tap = base::on<&LeaderboardModel::showLeaderboardPopup>(this),
+                                               .open = [this] { return isOnMap(); },
+                                               .text = [this] { return timeLeft(); }});
     auto& popups = context_.room<screens::PopupController>().popups;
     popups["PopupLeaderboard"] = {"popup_leaderboard", [this](const base::Value&) { showLeaderboardWinnerLooserPopup(); }};
 }
@@ -71,6 +66,12 @@ std::int64_t LeaderboardModel::endOf(const content::LeaderboardVO& board) const 
 
 LeaderboardModel::ScoreOwner LeaderboardModel::ownerOn(const content::LeaderboardVO& board) const {
     return {context_.systemContext.playerId, endOf(board)};
+}
+
+// Who takes part sees it everywhere. At home it invites the others, too, but for a computer, which knows nobody.
+bool LeaderboardModel::isOnMap() const {
+    const bool mayJoin = context_.worlds->isNormalWorld() && context_.room<SocialScreens>().hasNetworks();
+    return (takesPart() || mayJoin) && activeLeaderboard();
 }
 
 std::string LeaderboardModel::timeLeft() const {

@@ -29,6 +29,8 @@ public:
     void connect();
 
     const content::LeaderboardVO* activeLeaderboard() const;  // null when none is on, or the player isn't far enough
+    bool isOnMap() const;                                     // one is on, and he takes part, or may
+    std::string timeLeft() const;                             // of it
 
     // What the player does in a kitchen counts for the board that asks for it. It is sent when the level has ended, or dropped where
     // only levels count that were won. What a feast brings stays until it is won, or else until the next level ends.
@@ -61,7 +63,6 @@ private:
     bool takesPart() const;
     std::int64_t endOf(const content::LeaderboardVO& board) const;
     ScoreOwner ownerOn(const content::LeaderboardVO& board) const;
-    std::string timeLeft() const;
     void pay(const Board& board) const;
     void ask(const Board& board, base::Callback<void(const Board& named)> ready);
     void lastBoardCame(const std::string& uid);

@@ -94,7 +94,7 @@ std::shared_ptr<stage::Clip> BankTabCurrencyBase::makeTile(const Item& item) con
     if (holdsMore) {
         tile->gotoAndStop(currency_);
         setTextField("txt_qty_new", services::InAppPurchaseUtils::formatAmount(context_, item.rowData->saleCurrencyAmount), tile.get());
-        setTextField("txt_percent", salePercent(*item.rowData), addSign(*tile, "component_monetizationBurst"));
+        setTextField("txt_percent", salePercent(context_, *item.rowData), addSign(*tile, "component_monetizationBurst"));
         if (base::lowerCase(item.rowData->saleBestDeal) == "y") addSign(*tile, "component_monetizationBestDeal");
     } else if (!onSale_) {
         addSigns(*tile, item);

@@ -35,7 +35,9 @@ double moreInSale(const content::InAppPurchaseVO& pack) {
     return static_cast<double>(pack.saleCurrencyAmount) / pack.currencyAmount * 100 - 100;
 }
 
-std::string salePercent(const content::InAppPurchaseVO& pack) { return base::numberToText(std::floor(moreInSale(pack) + 0.5)) + "%"; }
+std::string salePercent(const game::CorvaneContext& context, const content::InAppPurchaseVO& pack) {
+    return context.viewMaster->getNumberFormatter().percent(std::floor(moreInSale(pack) + 0.5));
+}
 
 void showEnergyBoost(const game::CorvaneContext& context, const stage::Container& tile, const content::InAppPurchaseVO& pack) {
     const auto* const boost = services::InAppPurchaseUtils::boostThatStarts(context, pack.rewardBoost);

@@ -15,8 +15,8 @@ namespace store {
 
 // How packs and bundles look, wherever they are sold.
 
-double moreInSale(const content::InAppPurchaseVO& pack);        // percent
-std::string salePercent(const content::InAppPurchaseVO& pack);  // "25%"
+double moreInSale(const content::InAppPurchaseVO& pack);                                             // percent
+std::string salePercent(const game::CorvaneContext& context, const content::InAppPurchaseVO& pack);  // "25%"
 
 // Some packs bring a power-up for the energy. The parts that tell so are hidden with all others.
 void showEnergyBoost(const game::CorvaneContext& context, const stage::Container& tile, const content::InAppPurchaseVO& pack);

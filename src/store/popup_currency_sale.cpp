@@ -50,7 +50,7 @@ void PopupCurrencySale::initEveryTime() {
         const double now = base::wholeNumber(points[i].points), before = base::wholeNumber(points[i].originalPoints);
         setTextField("txt_qty_new", services::InAppPurchaseUtils::formatAmount(context_, now), pack);
         setTextField("txt_qty_old", services::InAppPurchaseUtils::formatAmount(context_, before), pack);
-        setTextField("txt_percent", base::numberToText(std::floor(now / before * 100 - 100 + 0.5)) + "%", pack);
+        setTextField("txt_percent", context_.viewMaster->getNumberFormatter().percent(std::floor(now / before * 100 - 100 + 0.5)), pack);
         setTextField("txt_amount", services::InAppPurchaseUtils::formatPrice(context_, base::wholeNumber(points[i].price)),
                      fetchImgCont(nullptr, "purchase_btn" + number));
         setIcon("img_container", pictureOf(points[i]), pack);

@@ -123,7 +123,7 @@ void PopupMinimumPurchase::showPack() {
     setTextField(onSale ? "txt_qty_old" : "txt_qty", message_);
     if (onSale) {
         setTextField("txt_qty_new", services::InAppPurchaseUtils::formatAmount(context_, row.saleCurrencyAmount) + name);
-        setTextField("txt_percent", salePercent(row));
+        setTextField("txt_percent", salePercent(context_, row));
     }
     const auto* const point = pointOnPage();
     setTextField("txt_amount",

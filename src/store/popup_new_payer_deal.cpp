@@ -61,7 +61,7 @@ void PopupNewPayerDeal::fill() {
     if (!isCheaper) return;
     setTextField("txt_new_payer_deal", "(" + context_.metaData->getStringValue("s_new_payer_deal_old", "s_new_payer_deal_old") + " " +
                                            services::InAppPurchaseUtils::formatPrice(context_, normal) + ")");
-    setTextField("txt_percent", base::numberToText(std::floor((1 - price / normal) * 100 + 0.5)) + "%");
+    setTextField("txt_percent", context_.viewMaster->getNumberFormatter().percent(std::floor((1 - price / normal) * 100 + 0.5)));
 }
 
 // Once: the store tells how it went. When nothing was sold, the deal still stands.

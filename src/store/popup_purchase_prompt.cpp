@@ -29,9 +29,10 @@ bool PopupPurchasePrompt::canBuy() const {
 void PopupPurchasePrompt::initEveryTime() {
     const bool isUsed = offer_.subType == "special";
     clips::ViewUtils::showChild(clip(), "txt_qty", canBuy() && !isUsed);
+    setTextField("txt_help", isHelp() ? offer_.description : "");  // it has the button's room, too
     if (isHelp()) {
         setTextField("header", "s_title_special_land_tool_tip");
-        setTextField("txt_description", "s_special_land_lvl_tool_tip_desc");
+        setTextField("txt_description", "");
         return setIcon("img_container", "img_score_icon");
     }
     setTextField("header", offer_.title);

@@ -14,7 +14,7 @@ public:
         std::string subType = {};                  // of a power-up: "special" ones are used here instead of sold
         double owned = 0;
         bool cantPurchase = false;             // holds for "super_reward"
-        bool isSpecialLandHelp = false;        // in a special land: tells what its levels are about, and sells nothing
+        bool isSpecialLandHelp = false;        // in a special land: only describes what its levels are about, and sells nothing
         base::Callback<void()> purchase = {};  // once it has closed by its button
     };
 

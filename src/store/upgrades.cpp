@@ -115,6 +115,18 @@ const UpgradeVO& shownUpgradeOf(const game::CorvaneContext& context, const Upgra
     return next ? *next : context.metaData->get<UpgradeVO>(set.sets.empty() ? "" : set.sets.back());
 }
 
+// The level cooks with what it makes better. Machines that take no ingredient, such as a warming plate, serve all levels.
+bool isUsedIn(const content::LevelsVO& level, const UpgradeVO& upgrade, const content::MetaData& content) {
+    const std::string better = ScalarUtil::splitScalarString(upgrade.nextItem.front()).uid;
+    const auto* const machine = content.find<content::MachineVO>(better);
+    const auto concerns = [&](const content::IngredientVO& one) {
+        return machine ? content.get<content::ComponentVO>(one.component).machine == machine->type : one.uid == better;
+    };
+    return std::ranges::any_of(level.ingredients,
+                               [&](const auto& one) { return concerns(content.get<content::IngredientVO>(one.uid)); }) ||
+           std::ranges::none_of(content.all<content::IngredientVO>(), [&](const auto* one) { return concerns(*one); });
+}
+
 std::vector<std::string> picturesOf(const game::CorvaneContext& context, const std::vector<const UpgradeSetVO*>& sets) {
     std::vector<std::string> pictures;
     const auto add = [&](const std::string& picture) {

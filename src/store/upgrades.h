@@ -6,7 +6,9 @@
 #include "store/pay.h"
 
 namespace content {
+class MetaData;
 struct LandVO;
+struct LevelsVO;
 struct UpgradeSetVO;
 struct UpgradeVO;
 }  // namespace content
@@ -21,6 +23,7 @@ std::vector<const content::UpgradeSetVO*> upgradeSetsOf(const game::CorvaneConte
 bool isUnlocked(const game::CorvaneContext& context, const content::UpgradeSetVO& set);
 const content::UpgradeVO* nextUpgradeOf(const game::CorvaneContext& context, const content::UpgradeSetVO& set);   // null: he has all
 const content::UpgradeVO& shownUpgradeOf(const game::CorvaneContext& context, const content::UpgradeSetVO& set);  // that one, or the last
+bool isUsedIn(const content::LevelsVO& level, const content::UpgradeVO& upgrade, const content::MetaData& content);
 
 std::vector<std::string> picturesOf(const game::CorvaneContext& context, const std::vector<const content::UpgradeSetVO*>& sets);
 std::vector<Cost> pricesOf(const content::UpgradeVO& upgrade);  // one, or two to choose from: first coins, then gems

@@ -335,7 +335,7 @@ TEST_F(ViewTest, ListsWhatAnUpgradeChanges) {
             if (row->visible) shown += static_cast<Container&>(*row).child<TextField>("txt_upgrade_amount")->text() + ", ";
         return shown;
     };
-    EXPECT_EQ(amounts(false), "+7 %, -0.1 s, +1.5 coins, ");
+    EXPECT_EQ(amounts(false), "+7%, -0.1 s, +1.5 coins, ");
     EXPECT_EQ(amounts(true), "");
 }
 

@@ -132,6 +132,8 @@ TEST(Locales, AreFoundByLanguage) {
     EXPECT_TRUE(localization.checkSupportedLanguages("de_AT"));
     EXPECT_EQ(base::NumberFormatter("de_DE").number(1234567.8), "1.234.568");
     EXPECT_EQ(base::NumberFormatter("en_US").price(1234.5, "USD"), "$1,234.50");
+    EXPECT_EQ(base::NumberFormatter("en_US").percent(70), "70%");
+    EXPECT_EQ(base::NumberFormatter("de_DE").percent(7.5, 1), "7,5\u00a0%");
 }
 
 TEST(RemainingTime, HasAFormForEachPlace) {

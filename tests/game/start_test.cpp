@@ -43,6 +43,17 @@ TEST_F(GameTest, StartsOnTheMap) {
         EXPECT_THAT(log, testing::HasSubstr(line));
 }
 
+// Offers don't come between somebody new and what he is just learning.
+TEST_F(GameTest, WhatGreetsThePlayerIsChosenOnceHisFirstLessonHasBegun) {
+    learns = true;
+    launch();
+    bool isLearning = false;
+    bus().once("show_initial_popups", [&] { isLearning = world().tutorials->isShowing(); });
+    ASSERT_TRUE(wait("show_initial_popups"));
+    EXPECT_TRUE(isLearning);
+    EXPECT_EQ(count("startup_finished"), 1);
+}
+
 // On a page pictures come one by one, and some never.
 TEST_F(GameTest, TheTitleStaysUntilTheMapHasAllItsPictures) {
     options.percentLoaded = 60;

@@ -101,6 +101,17 @@ TEST_F(CollectionsTest, TheListBeginsWithWhatIsNew) {
     }
 }
 
+TEST_F(CollectionsTest, WhatIsMissingTellsWhereItCanBeFound) {
+    for (const auto& [prize, where] :
+         {std::pair{"pz_shell", "Win levels in Sundae Sands to find it."}, {"pz_hook", "Win levels in any land to find it."}}) {
+        PopupCollectionsTips::show(world(), prize);
+        platform->step(1000);
+        EXPECT_THAT(clips::FindChild::byName<stage::TextField>("txt_description", platform->stage.get())->text(), testing::EndsWith(where));
+        PopupCollectionsTips::getInstance(world()).close();
+        platform->step(1000);
+    }
+}
+
 TEST_F(CollectionsTest, NothingComesBetweenAFindAndTheListToWhichItLeads) {
     for (int frame = 0; frame < 7; ++frame) {  // what waits for the map looks for it every sixth one
         bool came = false;

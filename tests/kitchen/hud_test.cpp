@@ -150,8 +150,8 @@ TEST_F(HudTest, OrderGoalsCountDownAndAPulseThatIsCutShortLeavesNoTrace) {
     {
         OrderGoalsView view(world(), hud(), goals);
         EXPECT_FALSE(part("order_goal2").visible);
-        EXPECT_EQ(byName<stage::Clip>("number1", &sign)->currentFrame(), 1);
-        EXPECT_EQ(byName<stage::Clip>("number2", &sign)->currentFrame(), 6);
+        EXPECT_EQ(byName<stage::Clip>("number1", &sign)->currentFrame(), 6);
+        EXPECT_FALSE(byName<stage::Clip>("number2", &sign)->visible);
         goals[0].currRequirementAmount = 0;
         view.pulse(goals[0]);
         view.update(goals);

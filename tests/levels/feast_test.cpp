@@ -89,13 +89,13 @@ struct FeastTest : game::GameTest {
 TEST_F(FeastTest, ThreeRoundsFollowEachOtherAndCostOneTicket) {
     values().setPlayerScalar("ps_special_tokens", 3);
     begin("lanterns_lvl1000");
-    EXPECT_EQ(shown("s_lvl_score"), "0/1000");
+    EXPECT_EQ(shown("s_lvl_score"), "0/1,000");
     EXPECT_EQ(shown("s_lvl_time"), "Time: 220 sec");
     take();
     EXPECT_EQ(has("ps_special_tokens"), 2);
 
     cook(400, 7400);
-    EXPECT_EQ(shown("s_lvl_score"), "511/1000");
+    EXPECT_EQ(shown("s_lvl_score"), "511/1,000");
     EXPECT_EQ(shown("s_lvl_round_time"), "75 + 7 seconds");
     const auto* const next = clips::FindChild::byName<stage::Clip>("round_2", platform->stage.get());
     ASSERT_TRUE(next && next->childByName("select_arrow"));
@@ -113,7 +113,7 @@ TEST_F(FeastTest, ThreeRoundsFollowEachOtherAndCostOneTicket) {
     tap<PopupSpecialLandRoundComplete>("s_buy_now", 0);
     ASSERT_TRUE(waitForKitchen());
     cook(300);
-    EXPECT_EQ(shown("s_lvl_score"), "1011/1000");
+    EXPECT_EQ(shown("s_lvl_score"), "1,011/1,000");
     EXPECT_EQ(shown("txt_score_2"), "200");
     EXPECT_EQ(shown("txt_points"), "A record! Win all three feasts, and there are prizes.") << "no coins: they only count as points";
     tap<PopupLevelEndSpecailLand>("s_buy_now", 6000);

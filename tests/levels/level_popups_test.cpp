@@ -1,11 +1,16 @@
 // The popups around a level, in the whole game.
 #include "assets/simple_assets.h"
 #include "assets/ui_factory.h"
+#include "base/has.h"
+#include "base/numbers.h"
 #include "clips/find_child.h"
 #include "content/meta_data.h"
+#include "content/rows/kitchen_rows.h"
+#include "content/rows/level_rows.h"
 #include "content/rows/rule_rows.h"
 #include "content/rows/upgrade_rows.h"
 #include "content/scalar_util.h"
+#include "debug/kitchen_bot.h"
 #include "debug/level_jump.h"
 #include "guide/popup_collections_tips.h"
 #include "guide/popup_story_chat.h"
@@ -15,8 +20,11 @@
 #include "kitchen/customers/loot_drops.h"
 #include "kitchen/kitchen.h"
 #include "kitchen/kitchen_controller.h"
+#include "kitchen/machines/machine_controller.h"
+#include "kitchen/machines/product_factory.h"
 #include "kitchen/rules/level_model.h"
 #include "kitchen/rules/power_up_controller.h"
+#include "levels/popup_coming_soon.h"
 #include "levels/popup_game_quit.h"
 #include "levels/popup_last_chance.h"
 #include "levels/popup_level_fail.h"
@@ -386,6 +394,25 @@ TEST_F(LevelPopupsTest, TheLastChanceTellsHowMuchIsMissing) {
     }
 }
 
+TEST_F(LevelPopupsTest, TheLastChanceTellsWhatItsGuestsAreWorth) {
+    play();
+    const auto words = [this] {
+        PopupLastChance::show(world(), {});
+        const std::string text = clips::FindChild::byName<stage::TextField>("s_last_chance_desc", platform->stage.get())->text();
+        tap<PopupLastChance>("btn_close");
+        return text;
+    };
+    EXPECT_EQ(words(), "There are still guests at the door!") << "nobody has paid yet";
+    const kitchen::CustomerController& guests = *controller().kitchen()->customers;
+    debug::KitchenBot bot(world());
+    for (int frame = 0; guests.customersServed() < 2 && frame < 3000; ++frame) {
+        bot.frame();
+        platform->step(17);
+    }
+    controller().kitchen()->lootDrops->setLootDropAmount("ps_softCash", 15 * guests.customersServed());
+    EXPECT_EQ(words(), "4 guests usually bring 60 coins here.");
+}
+
 TEST_F(LevelPopupsTest, WhoLeavesTheGameWhileTheChefCheersKeepsWhatHeHasEarnedOnce) {
     const std::string stars = std::string(uid) + "_stars";
     const auto finish = [&](const char* device, int coins) {
@@ -506,6 +533,74 @@ TEST_F(LevelPopupsTest, ABoostThatIsOfferedAfterADefeatHelpsInTheNextTry) {
     ASSERT_TRUE(wait(PopupLevelGoals::EVT_POPUP_DONE));
     platform->step(100);
     EXPECT_THAT(controller().kitchen()->powerUps->usedBoosts, testing::ElementsAre("pu_patience"));
+}
+
+TEST_F(LevelPopupsTest, WhatIsOfferedAfterDefeatsCanBeBoughtAndIsOfUseInThatLevel) {
+    const int first = base::toInt32(world().metaData->getConstantsNumber("c_player_frustration_lowest_level_seq", 10));
+    const map::Locations& journey = *world().mapLocations;
+    for (const auto* level = journey.findLevelBySeq(first); level; level = journey.findNextLevelRowData(level->uid)) {
+        debug::jumpToLevel(world(), level->uid);
+        ASSERT_TRUE(wait(PopupLevelGoals::EVT_POPUP_DONE));
+        const kitchen::Kitchen& kitchen = *controller().kitchen();
+        const auto& cooked = kitchen.products->getProductComponentsByLevel();
+        const auto burns = [&](const content::ProductVO* dish) {
+            return dish->burnTime > 0 &&
+                   std::ranges::any_of(cooked, [&](const auto& part) { return part.componentUID() == dish->component; });
+        };
+        kitchen.level->setLevelEnded();
+        end(0);
+        const auto helps = PopupPlayerFrustration::whatHelps(world());
+        EXPECT_GT(helps.size(), 7u) << level->uid;
+        for (const content::BaseVO* const help : helps) {
+            SCOPED_TRACE(level->uid + " " + help->uid);
+            for (const char* const money : {"ps_softCash", "ps_hardCash"}) values().setPlayerScalar(money, 9999);
+            const double owned = has(help->uid);
+            if (const auto* const powerUp = dynamic_cast<const content::PowerUpsVO*>(help)) {
+                if (base::has(powerUp->modifier, "burn_time"))
+                    EXPECT_TRUE(std::ranges::any_of(world().metaData->all<content::ProductVO>(), burns));
+                if (base::has(powerUp->modifier, "game_time")) EXPECT_GT(level->time, 0);
+                EXPECT_TRUE(kitchen::purchasePowerUp(world(), *powerUp, powerUp->purchaseCost));
+            } else {
+                const auto& set = dynamic_cast<const content::UpgradeSetVO&>(*help);
+                const content::UpgradeVO& next = *store::nextUpgradeOf(world(), set);
+                const std::string before = content::ScalarUtil::splitScalarString(next.baseItem.front()).uid;
+                const auto* const machine = world().metaData->find<content::MachineVO>(before);
+                EXPECT_TRUE(machine ? kitchen.machines->getMachineModelByVO(*machine) != nullptr
+                                    : std::ranges::any_of(cooked, [&](const auto& part) { return part.ingredientVO->uid == before; }));
+                EXPECT_TRUE(store::buyUpgrade(world(), set, store::pricesOf(next).front(), nullptr));
+            }
+            EXPECT_EQ(has(help->uid), owned + 1);
+        }
+        popup<PopupLevelFail>().close();
+        controller().quitToMap();
+        platform->step(3000);
+        world().scalarUtil->rewardScalars(level->firstTimeReward);  // he has won it after all
+    }
+}
+
+TEST_F(LevelPopupsTest, BehindTheLastLevelWaitsWhatIsNotCompleteYet) {
+    debug::openLevelsBefore(world(), "land003_lvl0026");
+    for (const content::LandVO* const land : world().mapLocations->getLocations())
+        for (const std::string& level : land->levels) values().setPlayerScalar(level + "_stars", 3);
+    values().setPlayerScalar("land001_lvl0002_stars", 1);
+    values().setPlayerString("col_drawer", "2|0|0|0|0|0");  // collected
+    values().setPlayerString("col_beach", "0|3|0|0|0|1");
+    const auto shown = [this](const char* card) {
+        const auto* const clip = clips::FindChild::byName<stage::Container>(card, platform->stage.get());
+        return clip->visible ? clips::FindChild::byName<stage::TextField>("txt_amount", clip)->text() : "";
+    };
+    PopupComingSoon::show(world());
+    platform->step(1000);
+    EXPECT_EQ(clips::FindChild::byName<stage::TextField>("txt_won", platform->stage.get())->text(), "All 26 levels are won!");
+    EXPECT_EQ(shown("waits_stars"), "76/78");
+    EXPECT_EQ(shown("waits_finds"), "7/20");
+    EXPECT_EQ(shown("waits_goals"), "0/15");
+    EXPECT_EQ(shown("waits_cup"), "") << "nobody plays along";
+    tap<PopupComingSoon>("s_back_to_map");
+    values().setPlayerScalar("land001_lvl0002_stars", 3);
+    PopupComingSoon::show(world());
+    platform->step(1000);
+    EXPECT_EQ(shown("waits_stars"), "") << "there is nothing left to do";
 }
 
 TEST_F(LevelPopupsTest, WhoeverLosesTooOftenCanPayToPass) {

@@ -1,7 +1,9 @@
 // A few friends on the map: where they stand, and what taps on them do.
 #include "base/encoding.h"
+#include "clips/find_child.h"
 #include "commands/player_loader.h"
 #include "content/meta_data.h"
+#include "debug/level_jump.h"
 #include "debug/tree.h"
 #include "map/high_scores.h"
 #include "map/locations.h"
@@ -17,7 +19,8 @@ namespace map {
 namespace {
 
 struct DotFriendsTest : game::GameTest {
-    void SetUp() override {
+    void SetUp() override { meet(); }
+    void meet() {
         start();
         world().viewMaster->game.sendGift = [this](const std::string& id, const std::string& gift) {
             gifts.push_back(id + " " + gift);
@@ -72,6 +75,31 @@ TEST_F(DotFriendsTest, TheyStandWhereTheyHaveComeToAndTakeGifts) {
     tap(eva);
     EXPECT_EQ(gifts.size(), 2u);
     EXPECT_TRUE(explains()) << "who has his gift doesn't stand in the level's way";
+}
+
+TEST_F(DotFriendsTest, NoneLiesBelowTheButtonsOfTheMap) {
+    program.reset();
+    platform->stage = stage::Stage::make(stage::Stage::standardWidth, 1152);  // of a phone
+    meet();
+    base::Value::List scores;
+    for (const char* const name : {"ann", "ben", "cem"}) {
+        std::string reached = "1";
+        for (int level = 2; level <= 26; ++level) reached += "|1";
+        scores.push_back(base::Value::record({{"key", name}, {"value", reached}}));
+    }
+    debug::openLevelsBefore(world(), "land003_lvl0026");
+    world().playerLoader->commands.handleResponseSuccess(
+        base::Value::record({{"result", base::Value::record({{"highscores", base::Value(scores)}})}}));
+    world().mapView->panToLevel("land003_lvl0026");
+    platform->step(3000);
+    const double buttons = clips::FindChild::byName("btn_goals", platform->stage.get())->bounds(*platform->stage).y;
+    for (const bool spread : {false, true}) {
+        if (spread) tap(*portrait("land003_lvl0026", 1));
+        for (int place = 1; place <= 3; ++place)
+            EXPECT_LE(portrait("land003_lvl0026", place)->bounds(*platform->stage).bottom(), buttons) << place;
+    }
+    tap(*portrait("land003_lvl0026", 3));
+    EXPECT_EQ(gifts.size(), 1u);
 }
 
 TEST_F(DotFriendsTest, OnlyWhoMeetsAPortraitSendsAGift) {

@@ -81,6 +81,7 @@ struct GrindableGoalVO : BaseVO {
     std::string unlockRequirement;
     std::vector<std::string> completeReward;
     std::string title, desc;
+    std::string image;  // of the guest whom it is about
 
     void init(const RowData& row) override {
         row.read("goal_type", goalType);
@@ -89,6 +90,7 @@ struct GrindableGoalVO : BaseVO {
         row.read("complete_reward", completeReward);
         row.read("title", title);
         row.read("desc", desc);
+        row.read("image", image);
     }
 };
 

@@ -19,6 +19,7 @@
 #include "reel/anim_control.h"
 #include "reel/task_anim.h"
 #include "reel/tweens.h"
+#include "screens/view_master.h"
 
 namespace kitchen {
 
@@ -40,7 +41,7 @@ CoinMeter::CoinMeter(const game::CorvaneContext& context, const stage::Clip& hud
 }
 
 void CoinMeter::show(std::int32_t coins) {
-    if (amount_) amount_->setText(std::to_string(coins));
+    if (amount_) amount_->setText(context_.viewMaster->getNumberFormatter().number(coins));
     for (const Star& star : stars_) {
         const char* const look = coins < star.goal ? "empty" : "full";
         if (star.clip->currentLabel() == look) continue;
@@ -155,7 +156,9 @@ void OrderGoalsView::update(const std::vector<OrderGoal>& goals) {
         const Sign* const sign = signOf(goal);
         if (!sign) continue;
         sign->clip->gotoAndStop(goal.isCompleted() ? "complete" : "goal");
-        if (!goal.isCompleted()) frame::NumberUtils::setNumberDigitMovieclip(goal.currRequirementAmount, sign->clip.get(), "number");
+        if (goal.isCompleted()) continue;
+        frame::NumberUtils::showNumberDigitMovieclip(sign->clip.get(), "number", false);
+        frame::NumberUtils::setNumberDigitMovieclip(goal.currRequirementAmount, sign->clip.get(), "number", false);
     }
 }
 
