@@ -6,7 +6,6 @@ const Deliveries = (() => {
   // Over plain http a browser has only its ordinary cache.
   const shelf = (async () => self.caches?.open('zestoria'))().catch(() => null);  // some refuse already to name it
   const find = async address => (await (await shelf)?.match(address))?.arrayBuffer();
-  const interrupted = new Error('Somebody waits for something else');
   const gone = why => Object.assign(new Error(why), {isGone: true});  // the host doesn't have it
   const underWay = new Set();
   let resumes = false, broken = false;
@@ -27,6 +26,7 @@ const Deliveries = (() => {
     at = 0;               // the end of what is here
     #next = 0; #from = 0;  // the piece that comes now
     #running = null; #rests = false; #alarm = 0; #pause = 0; #damaged = false; #packed = false;
+    #interrupted = false;  // since somebody waits for something else
     #asksHost = false;     // and not the browser, which keeps errors, too
 
     // `pieces` lie there one after the other, each with its size and checksum. `arrived` gets each as soon as all of it is here. `moved` is
@@ -39,7 +39,10 @@ const Deliveries = (() => {
     get isReady() { return !this.#rests; }
     get isRunning() { return this.#running !== null; }
     get wasDamaged() { return this.#damaged; }
-    interrupt() { this.#running.abort(interrupted); }
+    interrupt() {
+      this.#interrupted = true;
+      this.#running.abort();
+    }
     wake() {
       clearTimeout(this.#alarm);
       this.#rests = false;
@@ -48,13 +51,14 @@ const Deliveries = (() => {
 
     async run() {
       const stop = this.#running = new AbortController(), before = this.at;
+      this.#interrupted = false;
       try {
         const kept = this.at || this.#asksHost ? null : await find(this.address).catch(() => null);
         if (kept) this.#take(new Uint8Array(kept));
         if (!this.#isWhole) await this.#receive(stop);
         this.#finish(true);
       } catch (error) {
-        if (stop.signal.reason !== interrupted) await this.#fail(error, before);
+        if (!this.#interrupted) await this.#fail(error, before);
       }
       this.#running = null;
       start();

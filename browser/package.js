@@ -82,11 +82,15 @@ const Package = (() => {
     return !playing;
   }
   // A host may lose its old files before it has the new page: then the player would stay on a black map, unless somebody looks again.
-  let watch = 0;
+  // It does so more and more seldom.
+  let lookAgain = 0;
+  function watchHost(pause) {
+    lookAgain = setTimeout(() => followHost().then(() => watchHost(2 * pause)), pause);
+  }
   async function miss(file) {
     if (file.delivery.rank < AHEAD) {
       await followHost();
-      watch ||= setInterval(followHost, 15000);
+      lookAgain || watchHost(15000);
     }
     file.isLost = true;
   }

@@ -14,6 +14,7 @@
 #include <iterator>
 #include <mutex>
 #include <thread>
+#include <vector>
 
 #include "base/encoding.h"
 #include "base/numbers.h"
@@ -185,12 +186,20 @@ public:
 private:
     static constexpr int most = 600;
 
+    // Sockets, too. None of them when there are so many that not even this folder opens: the next look comes soon.
+    static std::vector<int> openFiles() {
+        std::vector<int> files;
+        std::error_code error;
+        for (std::filesystem::directory_iterator at("/proc/self/fd", error), end; !error && at != end; at.increment(error))
+            files.push_back(base::parseInt(at->path().filename().string()));
+        return files;
+    }
+
     // Nobody else opens sockets meanwhile: the library takes connections in one after the other, and asks here each time.
     static void dismissOne() {
         int idlest = -1;
         std::uint32_t longest = 0;
-        for (const auto& open : std::filesystem::directory_iterator("/proc/self/fd")) {
-            const int one = base::parseInt(open.path().filename().string());
+        for (const int one : openFiles()) {
             tcp_info info{};
             socklen_t size = sizeof info;
             if (getsockopt(one, IPPROTO_TCP, TCP_INFO, &info, &size) != 0 || info.tcpi_state != TCP_ESTABLISHED) continue;
@@ -202,8 +211,7 @@ private:
     // The library keeps all lines of a request's head, and some send them without end.
     static void dismissEndless() {
         constexpr std::uint64_t longest = 32u << 20;  // all requests of one connection together
-        for (const auto& open : std::filesystem::directory_iterator("/proc/self/fd")) {
-            const int one = base::parseInt(open.path().filename().string());
+        for (const int one : openFiles()) {
             std::array<std::uint64_t, 17> info{};  // `tcp_info`, and behind it how many bytes came in
             socklen_t size = sizeof info;
             if (getsockopt(one, IPPROTO_TCP, TCP_INFO, info.data(), &size) == 0 && info.back() > longest) ::shutdown(one, SHUT_RDWR);

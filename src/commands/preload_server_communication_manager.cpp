@@ -43,17 +43,26 @@ void PreloadServerCommunicationManager::call(const base::Value& args, std::strin
           std::move(callback), std::move(failureCallback));
 }
 
-void PreloadServerCommunicationManager::sendJournal(const std::shared_ptr<Journal>& journal, std::string_view authKey,
+void PreloadServerCommunicationManager::sendJournal(const std::shared_ptr<Journal>& journal, const std::string& authKey,
                                                     base::Callback<void()> callback) {
-    const base::Value values = journal->values(), commands = journal->commands();
+    constexpr std::size_t most = 5000;  // commands in one request; who has played for months without a line has more
+    const base::Value values = journal->values(), waiting = journal->commands();
+    base::Value commands = base::Value::list();
+    for (const base::Value& command : waiting.items())
+        if (commands.size() < most) commands.push(command);
     const base::Value batch =
         base::Value::record({{"commands", commands}, {"authKey", authKey}, {"values", values}, {"deviceId", context_.deviceId}});
-    const auto arrived = [=](const base::Value& reply) {
+    const auto arrived = [=, this](const base::Value& reply) {
         if (knowsPlayer(reply)) journal->arrived(values);
-        for (std::size_t i = 0; i < commands.size(); ++i)
-            if (const int status = reply["data"][i]["status"].toInt(); status != notNow && status != loginMismatch)
-                journal->answeredLate(commands[i], reply["data"][i]);
-        callback();
+        std::size_t answered = 0, putOff = waiting.size() - commands.size();
+        for (std::size_t i = 0; i < commands.size(); ++i) {
+            const int status = reply["data"][i]["status"].toInt();
+            if (status == notNow) ++putOff;
+            if (status == notNow || status == loginMismatch) continue;
+            journal->answeredLate(commands[i], reply["data"][i]);
+            ++answered;
+        }
+        answered > 0 && putOff > 0 ? sendJournal(journal, authKey, callback) : callback();
     };
     journalled_ = commands.size();
     begin({.address = serverUrl(context_), .method = platform::HttpRequest::Method::post, .form = {{"batch", base::writeJson(batch)}}},

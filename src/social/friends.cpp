@@ -75,7 +75,7 @@ void Friends::take(Table& table, Value::List people) {
 void Friends::askPage() {
     context_.dispatcher->once("user.data", base::on<&Friends::takeOwnData>(this));
     context_.room<KLVServices>().getUsers({context_.systemContext.playerId});
-    silence_ = context_.platform->timers->after(patience, [this] { context_.dispatcher->dispatchKeyEvent("user.data", false); });
+    silence_ = context_.platform->timers->after(patience, [this] { takeOwnData({}, false); });  // a late answer still counts
 }
 
 void Friends::takeOwnData(const std::string&, const Value& people) {

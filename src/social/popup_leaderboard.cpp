@@ -84,7 +84,7 @@ void PopupLeaderboard::removeConnections() {
 void PopupLeaderboard::fillPlayer(stage::Container& place, const LeaderboardModel::Player& player) {
     setTextField("txt_player_rank", std::to_string(player.rank), &place);
     setTextField("txt_player_name", player.name, &place);
-    setTextField("txt_player_score", formatted(base::parseInt(player.score)), &place);
+    setTextField("txt_player_score", player.score, &place);
     showPortrait(context_, player.id, fetchImgCont(&place), true);
 }
 

@@ -42,7 +42,7 @@ void PopupLeaderboardLooser::initEveryTime() {
 void PopupLeaderboardLooser::fill(stage::Container& place, const LeaderboardModel::Player& player) const {
     setTextField("txt_player_rank", std::to_string(player.rank), &place);
     setTextField("txt_player_name", player.name, &place);
-    setTextField("txt_player_score", formatted(base::parseInt(player.score)), &place);
+    setTextField("txt_player_score", player.score, &place);
 }
 
 }  // namespace social

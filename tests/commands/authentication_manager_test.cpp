@@ -106,6 +106,22 @@ TEST_F(AuthenticationManagerTest, PlaysAsTheSocialAccountThatSomebodySignedInTo)
     EXPECT_EQ(context->playerId, device);
 }
 
+TEST_F(AuthenticationManagerTest, BringsAllThatWasPlayedWithoutALineBeforeItLogsIn) {
+    logIn();
+    Journal journal(*context, context->playerId);
+    constexpr int played = 12000;  // commands: more than one request takes
+    const Value score = Value::record({{"leaderboardId", "board"}, {"amount", 1}});
+    for (int i = 0; i < played; ++i) {
+        const std::string token = "1893456000_" + std::to_string(i);
+        journal.given(token, Value::record({{"action", "leaderboard.increment.user.score"}, {"args", score}, {"token", token}}));
+    }
+    int time = 0;
+    server.hasTime = [&time] { return ++time % 3000 > 0; };
+    ASSERT_GT(again(), 0);
+    EXPECT_TRUE(journal.empty());
+    EXPECT_EQ(server.records.database.run("SELECT score FROM score WHERE player = ?", {context->playerId}).at(0).at(0).toInt(), played);
+}
+
 TEST_F(AuthenticationManagerTest, WaitsForAServerThatDoesNotAnswer) {
     const auto dialog = [this] { return platform->dialogs->current() != nullptr; };
     server.trouble = {.kind = Trouble::Kind::refuse, .requests = 1000};

@@ -21,6 +21,7 @@
 #include "social/portrait.h"
 #include "social/redeem_manager.h"
 #include "tests/social/networks_test.h"
+#include "tests/store/store_test.h"
 
 namespace social {
 namespace {
@@ -73,6 +74,7 @@ struct BoardsTest : NetworksTest {
         winner.selectItem("btn_claim");
         platform->step(3000);
         EXPECT_TRUE(PopupLeaderboardLooser::getInstance(world()).isOpen()) << "how all have done";
+        EXPECT_TRUE(store::StoreTest::holds(*platform->stage, "9,000"));
     }
     stage::Clip& part(const char* popup, const char* name) const {
         return *clips::FindChild::byName<stage::Clip>(name, clips::FindChild::byName<stage::Container>(popup, world().topLayer.get()));
