@@ -124,9 +124,9 @@ void KitchenMouseControlOptimized::handleMouseUp(const stage::Event& event) {
     if (dish) return kitchen_.selectElement(ctMachineButton, dish);
     const bool isStroke = !stage::Tap::areNear(context_.stage->pressedAt(), event.position);
     if (!isStroke) element = meantAround(event.position, element);
-    if (!element && !isStroke && !paused()) kitchen_.machines->explainPlace(event.position);
-    if (!element || !counts(*element)) return;
     const stage::Tap tap{context_.platform->time->sinceStart(), event.position};
+    if (!element && !isStroke && !paused() && !last_.tap.isRepeatedBy(tap)) kitchen_.machines->explainPlace(event.position);
+    if (!element || !counts(*element)) return;
     if (endsDoubleTap(*element, tap)) return kitchen_.machines->tapAgain(last_.relatedObject);
     last_ = {tap, element->id, element->type, element->relatedObject, element->dob->bounds(*context_.stage)};
     reachFor(element->id);

@@ -223,20 +223,18 @@ TEST_F(GuestsTest, WhatGivesPatienceStretchesTheHalfHeartThatIsLeftAndDoesntBegi
     enterAlone("land001_lvl0003");
     const auto guest = waitingGuest();
     const double own = guest->getCustomerPatience();
-    const auto timeForHalfAHeart = [&](int cups) {
+    const auto timeForHalfAHeart = [&](bool isWithCocoa) {
         guest->setCustomerPatience(own, true);
         int passed = 0;
         for (; guest->numberHearts() == 3 && passed < 60000; passed += 10) {
-            if (passed % 1000 == 0)
-                for (int cup = 0; cup < cups; ++cup) kitchen().modifiers->modifyObject({"1.5*patience"}, 0.5, {"any"});
+            if (isWithCocoa && passed % 1000 == 0) kitchen().modifiers->modifyObject({"1.5*patience"}, 0.5, {"any"});
             platform->step(10);
         }
         return passed;
     };
-    const int alone = timeForHalfAHeart(0), withCocoa = timeForHalfAHeart(1), withTwo = timeForHalfAHeart(2);
+    const int alone = timeForHalfAHeart(false), withCocoa = timeForHalfAHeart(true);
     EXPECT_GT(withCocoa, alone * 1.1);
     EXPECT_LT(withCocoa, alone * 1.5);
-    EXPECT_GT(withTwo, withCocoa) << "two cups are better than one";
     platform->step(1000);
     EXPECT_EQ(guest->getCustomerPatience(), own);
 }

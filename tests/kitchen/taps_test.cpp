@@ -49,6 +49,8 @@ struct TapsTest : OpenLevelTest {
     AbstractMachine& machineOf(const char* uid) const {
         return *kitchen().machines->getMachineModelByVO(world().metaData->get<content::MachineVO>(uid));
     }
+    // What shows where nothing can be done.
+    std::size_t crosses() const { return clips::FindChild::byNameWithDuplicates("img_check_dropped", &stage()).size(); }
     std::size_t waitingActions() const { return kitchen().avatar->actionQueue().getQueue().size(); }
 
     static constexpr const char* hearts = "ps_customerHearts";
@@ -134,7 +136,6 @@ TEST_F(TapsTest, TheChefWalksToAGuestOnlyWithWhatHeTakes) {
 
 TEST_F(TapsTest, WhereNothingCanBeDoneACrossShowsAndTheChefStaysWhereHeIs) {
     openWithGuests();
-    const auto crosses = [&] { return clips::FindChild::byNameWithDuplicates("img_check_dropped", &stage()).size(); };
     const auto refuses = [&](const char* place) {
         const std::size_t before = crosses();
         tap(middleOf(place));
@@ -442,6 +443,19 @@ TEST_F(TapsTest, TwoQuickTapsOnABurgerServeTwoGuestsWithWhatTheChefBrings) {
     letTheChefFinish();
     EXPECT_EQ(chef.getAvatarProducts().size(), 2);
     EXPECT_EQ(buns.state(), AbstractMachine::STATE_WAITING);
+}
+
+TEST_F(TapsTest, WhoTapsTwiceAtTheDishThatFillsHisHandsHearsNoRefusal) {
+    openWithGuests();
+    AvatarController& chef = *kitchen().avatar;
+    chef.giveAvatarProduct(dish("p_patty"));
+    tap(middleOf("btn_buns"));
+    letTheChefFinish();
+    chef.giveAvatarProduct(dish("p_soda"));
+    platform->step(doubleTap);
+    tapTwice(middleOf("p_burger_final_product_bubble"), 100);
+    EXPECT_TRUE(chef.areAvatarHandsFull());
+    EXPECT_EQ(crosses(), 0);
 }
 
 TEST_F(TapsTest, WhoTapsAMachineAgainAfterSomethingElseStartsItAnewAndWhoIsImpatientDoesNot) {

@@ -393,9 +393,8 @@ void CustomerModel::addHearts(double hearts) {
     renderHearts();
 }
 
-// Each gives him more of his own, also when several come together.
 void CustomerModel::changePatience() {
-    const double patience = customerDefaultPatience() * (modifierList ? modifierList->getModifierValue("patience", 1) : 1);
+    const double own = customerDefaultPatience(), patience = modifierList ? modifierList->getModifierValue("patience", own) : own;
     setCustomerPatience(patience, patience >= CustomerController::endlessPatience);
 }
 
