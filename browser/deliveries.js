@@ -30,7 +30,8 @@ const Deliveries = (() => {
     #asksHost = false;     // and not the browser, which keeps errors, too
 
     // `pieces` lie there one after the other, each with its size and checksum. `arrived` gets each as soon as all of it is here. `moved` is
-    // called with each bit. `ended` tells whether all of it is in `bytes`, or the host doesn't have it and `insists` gives it up.
+    // called whenever something has come. Where the host doesn't have it, `insists` tells whether to try again. `ended` tells whether all
+    // of it is in `bytes`.
     constructor(address, pieces, rank, arrived = () => {}) {
       Object.assign(this, {address, pieces, rank, arrived, moved() {}, insists: async () => false});
       this.size = pieces.reduce((sum, {size}) => sum + size, 0);
@@ -64,9 +65,9 @@ const Deliveries = (() => {
       start();
     }
     async #fail(error, before) {
-      if (error.isGone && this.at > before) this.#dropPiece();
+      if (error.isGone && this.at > before) this.#dropPiece();  // a page of the host lies in it
       if (error.isGone && this.#asksHost && !await this.insists()) return this.#finish(false);
-      this.#asksHost = this.at <= before;
+      this.#asksHost = this.at <= before;  // nothing came: the browser may have kept an error
       this.#rest(error);
     }
     get #isWhole() { return this.#next === this.pieces.length; }
@@ -77,8 +78,8 @@ const Deliveries = (() => {
     #rest(error) {
       console.warn(`${this.address}: ${error.message}`);
       this.#pause = Math.min(2 * this.#pause || second / 2, longestPause[this.rank]);
-      this.#rests = true;
-      this.#alarm = setTimeout(() => this.wake(), this.#pause);  // never, on a page that has been left: it has no clock
+      this.#rests = true;  // for good on a page that has been left: it has no clock, and must not ask for ever
+      this.#alarm = setTimeout(() => this.wake(), this.#pause);
       if (this.rank === 0 && this.#pause > second) tellBroken(true);
     }
 
@@ -137,7 +138,7 @@ const Deliveries = (() => {
     }
   }
 
-  // Whom somebody waits for overtakes the others. They go on later, if the host can resume.
+  // What somebody waits for overtakes all else. What is under way is interrupted only if the host can resume it.
   function start() {
     const ready = [...underWay].filter(delivery => delivery.isReady), running = ready.filter(delivery => delivery.isRunning);
     const rank = Math.min(...ready.map(delivery => delivery.rank));

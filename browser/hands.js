@@ -7,7 +7,7 @@ const Hands = (() => {
   // copies and pastes.
   const typing = document.getElementById('typing');
   let composing = false;
-  function follow() {
+  function followField() {
     const text = call('typedText');
     if (!text) return typing.blur();
     const field = UTF8ToString(text);
@@ -82,7 +82,7 @@ const Hands = (() => {
   for (const type of ['mouseup', 'touchend'])
     addEventListener(type, () => {
       call('takeInput');
-      follow();
+      followField();
     });
   // A finger that the phone takes for itself, to go home or to answer a call, has pressed nothing: the game sees it go far away.
   addEventListener('touchcancel', event => {
@@ -99,7 +99,7 @@ const Hands = (() => {
     document.addEventListener(type, event => event.target !== typing && event.preventDefault(), {passive: false});
 
   return {
-    follow, canFillScreen, fillsScreen, fillScreen, makeWay,
+    followField, canFillScreen, fillsScreen, fillScreen, makeWay,
     copy(text) {
       if (navigator.clipboard) return navigator.clipboard.writeText(text).catch(error => console.warn(`Copying: ${error}`));
       typing.value = text;  // a page without https

@@ -1,6 +1,6 @@
 // Progress. What the game writes below its own folder lies in the browser's database, too: in blocks, and all that one turn has changed in
 // one transaction. Nothing interrupts a turn, so a copy that is made between two of them holds whole turns only, and whatever befalls the
-// page, the game finds the state after one of them.
+// page, the game finds the state after one of them. Each block of a file is an entry, [path, number], and so is its size, [path, -1].
 const Progress = (() => {
   const top = '/own', blockSize = 16384;
   const passing = /-shm$|\/temporary\/|\/QZ\.log$/;  // worth nothing to the next start
@@ -55,7 +55,7 @@ const Progress = (() => {
       reject(request.error);
     };
   });
-  const entriesOf = path => IDBKeyRange.bound([path], [path, []]);
+  const entriesOf = path => IDBKeyRange.bound([path], [path, []]);  // a list comes after all numbers
 
   // The files of the last visit, by their paths. Where an entry is missing there are zeros: the game saves what else a damaged file holds,
   // and tells the player.
@@ -122,7 +122,7 @@ const Progress = (() => {
     return found;
   }
 
-  // It has all that isn't there for certain, so it doesn't matter what becomes of another one that is under way.
+  // Each copy has all that isn't there for certain, so it doesn't matter what becomes of another one that is under way.
   function copy() {
     if (!database || retry || midTurn || (certain && changed.size === 0)) return;
     let transaction;
@@ -150,7 +150,7 @@ const Progress = (() => {
       forget(number);
       failures = 0;
       Words.takeBack('notKept');
-      letGo(changed.size === 0 ? Infinity : number);
+      tellWaiting(changed.size === 0 ? Infinity : number);
       copy();
     };
     transaction.onabort = () => {
@@ -175,7 +175,7 @@ const Progress = (() => {
     }
   }
 
-  function letGo(number) {
+  function tellWaiting(number) {
     for (const [copy, tell] of waiting)
       if (copy <= number) tell();
     waiting = waiting.filter(([copy]) => copy > number);
@@ -183,7 +183,7 @@ const Progress = (() => {
 
   // The disk is full, or the browser has trouble of its own. The game plays on, and all that has changed meanwhile is kept once it can be.
   function tryAgain(error) {
-    letGo(Infinity);
+    tellWaiting(Infinity);
     if (++failures === 1) console.warn(`Progress isn't kept at the moment: ${error}`);
     else Words.say('notKept');
     retry = retry || setTimeout(() => {

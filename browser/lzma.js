@@ -1,15 +1,16 @@
-// Unpacks LZMA while it comes: the program takes a quarter less than with gzip, and every new player waits for it. `size` is that of all that
-// comes out. The input has no header, and its letters depend on three bits of the last one (tools/site_maker). `take` gives what a part adds.
+// Unpacks LZMA while it comes: the program takes a quarter less than with gzip, and every new player waits for it. `size` is that of all
+// that comes out. The input has no header, and its letters depend on three bits of the last one (tools/site_maker). `take` gives what a
+// part adds.
 function lzmaUnpacker(size) {
   const output = new Uint8Array(size);
   let done = 0;
 
   // The input tells bits, some by less than one of its own: each kind has its chance of being 0, in 2048ths, which follows what has come.
-  const isMatch = 0, isOld = 12, isSecond = 24, isThird = 36, isFourth = 48, isLong = 60, slots = 72, middle = 328, low = 456, newLength = 472,
-        oldLength = 772, letters = 1072, kinds = letters + 8 * 768;
+  const isMatch = 0, isOld = 12, isSecond = 24, isThird = 36, isFourth = 48, isLong = 60, slots = 72, middle = 328, low = 456,
+        newLength = 472, oldLength = 772, letters = 1072, kinds = letters + 8 * 768;
   const chances = new Uint16Array(kinds).fill(1024), coder = new Uint32Array([-1, 0]);  // a range, and where in it the input lies
   let input = new Uint8Array(), at = 0, begun = false;
-  function follow() {
+  function widen() {  // the range, with one more byte of the input, when it has become small
     if (coder[0] >= 1 << 24) return;
     coder[0] <<= 8;
     coder[1] = coder[1] << 8 | input[at++];
@@ -19,15 +20,15 @@ function lzmaUnpacker(size) {
     coder[0] = is ? coder[0] - border : border;
     if (is) coder[1] -= border;
     chances[kind] = is ? chance - (chance >> 5) : chance + (2048 - chance >> 5);
-    follow();
+    widen();
     return is;
   }
-  function number(kind, bits) {
+  function number(kind, bits) {  // the highest bit comes first
     let known = 1;
     while (known < 1 << bits) known = known << 1 | bit(kind + known);
     return known - (1 << bits);
   }
-  function backwards(kind, bits) {
+  function backwards(kind, bits) {  // the lowest bit comes first
     let known = 1, result = 0;
     for (let i = 0; i < bits; ++i) {
       const is = bit(kind + known);
@@ -37,9 +38,9 @@ function lzmaUnpacker(size) {
     return result;
   }
 
-  let state = 0;                         // what came last
-  const distances = new Uint32Array(4);  // to what the last matches repeat
-  const keep = (distance, place) => {
+  let state = 0;                         // what came last: below 7 a letter, else a match, which repeats what came before
+  const distances = new Uint32Array(4);  // of the last matches, each less by one
+  const putFirst = (distance, place) => {  // it stood at this place, or is new
     distances.copyWithin(1, 0, place);
     distances[0] = distance;
   };
@@ -61,13 +62,13 @@ function lzmaUnpacker(size) {
     const slot = number(slots + 64 * Math.min(length - 2, 3), 6), bits = (slot >> 1) - 1, least = (2 | slot & 1) << bits;
     if (slot < 4) return slot;
     if (slot < 14) return least + backwards(middle + least - slot, bits);
-    let high = 0;
+    let high = 0;  // its bits are as often 0 as 1
     for (let i = 4; i < bits; ++i) {
       coder[0] >>>= 1;
       const is = coder[1] < coder[0] ? 0 : 1;
       if (is) coder[1] -= coder[0];
       high = high << 1 | is;
-      follow();
+      widen();
     }
     return least + (high << 4) + backwards(low, 4);
   }
@@ -76,11 +77,12 @@ function lzmaUnpacker(size) {
     let length = 1;
     if (!bit(isOld + state)) {
       length = lengthOf(newLength);
-      keep(distanceFor(length), 3);
+      putFirst(distanceFor(length), 3);
       state = again ? 10 : 7;
     } else {
-      const which = bit(isSecond + state) ? bit(isThird + state) ? 2 + bit(isFourth + state) : 1 : 0, isOne = !which && !bit(isLong + state);
-      keep(distances[which], which);
+      const which = bit(isSecond + state) ? bit(isThird + state) ? 2 + bit(isFourth + state) : 1 : 0;
+      const isOne = !which && !bit(isLong + state);
+      putFirst(distances[which], which);
       if (!isOne) length = lengthOf(oldLength);
       state = again ? 11 : isOne ? 9 : 8;
     }

@@ -56,7 +56,7 @@ const Package = (() => {
   const followHost = () => following ??= (async () => {
     const page = await findNewPage();
     if (page) {
-      await Package.mayReload();
+      await Package.momentToReload();
       await goOverTo(page);
     }
     following = null;
@@ -95,7 +95,7 @@ const Package = (() => {
     file.isLost = true;
   }
 
-  // What an earlier version has left here: the files of its packs, by their checksums.
+  // What an earlier version has left here: the files of its packs, by their checksums. `tidy` has kept its list, too.
   async function findOld() {
     const shelf = await Deliveries.shelf, old = await (await shelf?.match('listed'))?.json(), found = new Map();
     for (const {address, files} of old?.packs ?? []) {
@@ -119,7 +119,7 @@ const Package = (() => {
     if (2 * sizeOf(files.filter(({checksum}) => !known.has(checksum))) > sizeOf(files)) {
       const pack = Deliveries.bring(address, files, rank, (i, bytes) => files[i].bytes = bytes);
       for (const file of files) file.delivery ??= pack;
-      if (await pack.ended) return;
+      if (await pack.ended) return;  // else the host has lost it, and may still have its files
       for (const file of files) if (file.delivery === pack) file.delivery = null;
     }
     for (const file of files) file.bytes ??= known.get(file.checksum);
@@ -154,7 +154,7 @@ const Package = (() => {
     const kept = await (await Deliveries.shelf)?.match(programAddress);
     return kept && WebAssembly.compileStreaming(serviceWorker?.controller ? fetch(programAddress) : kept);
   }
-  let coming = null;  // what brings it
+  let coming = null;  // the delivery that brings it
   async function compileComing() {
     let unpacker = lzmaUnpacker(program.unpackedSize), fed = 0;
     coming = Deliveries.bring(program.address, [program], WANTED);
@@ -167,7 +167,7 @@ const Package = (() => {
           if (fed === program.size) control.close();
         };
       },
-      cancel: () => coming.moved = () => {},  // something else came in its place
+      cancel: () => coming.moved = () => {},  // the browser has given up: what came is no program
     });
     const compiled = WebAssembly.compileStreaming(asProgram(stream)).catch(() => null);
     await coming.ended;
@@ -190,7 +190,7 @@ const Package = (() => {
     if (!shelf) return;
     const whole = address => new URL(address, location).href, page = whole(location.pathname);
     const needed = new Set(['listed', programAddress, ...[...packs, ...files].map(({address}) => address)].map(whole));
-    const own = [page];  // its texts name each other
+    const own = [page];  // and what its texts name, once they are read
     for (const address of own) {
       const answer = await (address === page ? fetch(page, {cache: 'no-cache'}) : bringOwn(address));
       const text = /\.(wasm|webp|png)$/.test(address) ? '' : await answer.clone().text();
@@ -226,7 +226,7 @@ const Package = (() => {
   return {
     // For the page. The program may begin when `start` has ended.
     start, compiled,
-    async mayReload() {},  // the page may put a function here: it ends when nobody loses what he is doing
+    async momentToReload() {},  // the page may put a function here: it ends when nobody loses what he is doing
     loaded() {  // the share of what it needs until then
       const here = sizeOf(forStart.files.filter(({bytes}) => bytes)) + (coming?.at ?? 0);
       return here / (sizeOf(forStart.files) + program.size);
@@ -261,7 +261,7 @@ const Package = (() => {
       if (wants && !file.mayWait) want(file, file.name.endsWith('.mp3') ? AHEAD : WANTED);
       return 0;
     },
-    // Its size, or -1. Who can't wait holds up the page.
+    // Its size, or -1 when it can't be had. If it isn't here yet, the whole page waits for it.
     now(i) {
       const file = files[i];
       if (file.bytes) return file.bytes.length;

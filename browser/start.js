@@ -8,21 +8,20 @@ const Page = (() => {
   const shareOfPage = 60;  // percent of the load bar; the program goes on from there
 
   // A site names its player or has functions for the game, in this page or in one around it that comes from the same place: browsers let
-  // nobody look into others. It is asked with every kind of screen. Others only show the game.
-  // Their scripts may come late.
+  // nobody look into others. Its scripts may come late, so this is found out anew each time.
   const windows = [window];
   try {
     if (parent !== window && parent.document) windows.push(parent);
   } catch {}
   const isSite = () => Boolean(Zestoria.parameters?.authId) || windows.some(({KLV, PAGE}) => KLV || PAGE);
-  const {serverUrl, ...parameters} = {nginxUrl: '', ...Zestoria.parameters};  // the last is where the links of invitations lead
+  const {serverUrl, ...parameters} = {nginxUrl: '', ...Zestoria.parameters};  // without an nginxUrl invitations have no links
   const server = Zestoria.server || serverUrl?.replace(/batch\/?$/, '') || document.querySelector('meta[name=game-server]')?.content;
 
-  // As on a desktop.
+  // The words with which the program would be started on a desktop.
   function commandLine() {
     const {clientWidth, clientHeight} = document.getElementById('game');
     const all = {
-      device: !finger ? 'web' : isSite() ? 'webtouch' : 'desktop',  // by finger large buttons and strokes, and nobody around it is pretended
+      device: !finger ? 'web' : isSite() ? 'webtouch' : 'desktop',  // the last plays as on phones, but without their stores and networks
       size: [Math.max(320, clientWidth), Math.max(200, clientHeight)].map(side => Math.min(side, 8192)).join('x'),
       server: server && new URL(server, location).href,
       language: Words.language,
@@ -44,7 +43,8 @@ const Page = (() => {
 
   // ---- The program, while it runs
 
-  let state = 'starting', next = 0;  // then it is 'running', and in the end 'over'
+  let state = 'starting';  // then it is 'running', and in the end 'over'
+  let nextTurn = 0;        // when it is due
   // Much of the game is here before somebody wants it: he plays on, and hears of the line only when he has to wait.
   const second = 60;  // turns
   let offline = false, waited = 0;  // for so many turns
@@ -70,11 +70,11 @@ const Page = (() => {
   function turn(now) {
     if (state !== 'running') return;
     requestAnimationFrame(turn);
-    if (now < next - 4) return;  // the game turns 60 times a second, also on quicker screens
-    next = Math.max(next, now - 1000 / 60) + 1000 / 60;
+    if (now < nextTurn - 4) return;  // the game turns 60 times a second, also on quicker screens
+    nextTurn = Math.max(nextTurn, now - 1000 / 60) + 1000 / 60;
     if (call('turn') === 0) stop('left');
     Pictures.turnEnded();
-    Hands.follow();
+    Hands.followField();
     waited = call('waits') ? waited + 1 : 0;
     if (offline) tellOffline();
   }
@@ -88,17 +88,18 @@ const Page = (() => {
     state = 'over';
     Words.say('cannotRun');
   }
-  // Ends when the page may load itself anew: not while somebody cooks, unless he would wait for ever.
-  async function mayReload() {
-    while (waited < 3 * second && call('cooks')) await pause(200);
-    loadsAnew();
-  }
-  // Whoever closes the page in the middle of a level would lose it, and the energy that it took.
-  let asks = true;  // but not when the page loads itself anew
-  const loadsAnew = () => asks = false;
+  // Whoever closes the page in the middle of a level would lose it, and the energy that it took. So the browser asks him, but not when the
+  // page loads itself anew.
+  let asksFirst = true;
+  const askNoMore = () => asksFirst = false;
   addEventListener('beforeunload', event => {
-    if (asks && call('isAtStake')) event.returnValue = true;
+    if (asksFirst && call('isAtStake')) event.returnValue = true;
   });
+  // Ends when the page may load itself anew: not while somebody cooks, unless he would wait for ever.
+  async function momentToReload() {
+    while (waited < 3 * second && call('cooks')) await pause(200);
+    askNoMore();
+  }
 
   // ---- How it starts
 
@@ -114,7 +115,7 @@ const Page = (() => {
     // The program will find this one, and makes none of its own: without a graphics card that takes a second.
     const look = {alpha: false, depth: false, stencil: false, antialias: false};
     if (!document.getElementById('canvas').getContext('webgl', look)) return Words.say('noPicture');
-    Package.mayReload = mayReload;
+    Package.momentToReload = momentToReload;
     Deliveries.heardOffline = is => {
       offline = is;
       tellOffline();
@@ -135,7 +136,7 @@ const Page = (() => {
       print: text => console.log(text),
       printErr: text => console.error(text),
     };
-    const script = await Package.unpackedAddress('program.js');
+    const script = await Package.unpackedAddress('program.js');  // game.js, as the package has it
     if (!script || !await runScript(script)) await loadScripts('game.js');
   }
 
@@ -159,16 +160,16 @@ const Page = (() => {
   // Browsers may throw away what they keep when the disk is full, unless they have agreed not to. Some ask the player, over his game: so it
   // is only for those who have come back, and who know what they would lose, and only once. Others answer at once, and may agree later.
   async function askToKeep() {
-    const asked = 'askedToKeep', untilPlayerAnswers = 2000;  // milliseconds: hardly anybody is quicker
+    const asked = 'askedToKeep', longestWithoutPlayer = 2000;  // milliseconds: hardly anybody answers more quickly
     if (!navigator.storage?.persist || localStorage.getItem(asked)) return;
-    const watch = setTimeout(() => localStorage.setItem(asked, 'true'), untilPlayerAnswers);
+    const playerIsAsked = setTimeout(() => localStorage.setItem(asked, 'true'), longestWithoutPlayer);
     await navigator.storage.persist();
-    clearTimeout(watch);
+    clearTimeout(playerIsAsked);
   }
 
   start().catch(giveUp);
   return {
-    call, stop, giveUp, showLoaded, loadsAnew, windows,
+    call, stop, giveUp, showLoaded, askNoMore, windows,
     runs: () => state === 'running',
     facts: {finger, get site() { return isSite(); }, forDevelopers, percentLoaded: shareOfPage, parameters},
     firstPicture() {

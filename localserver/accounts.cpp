@@ -68,7 +68,7 @@ base::Value playerSecret(Asked& asked) {
     return secret;
 }
 
-// ---- Somebody plays on as an account, on a device that has a player of its own
+// ---- Somebody plays on as an account, on a device that has a player of its own, who is called like the device
 
 namespace {
 
@@ -107,16 +107,16 @@ enum class Progress {
     isUnclear,        // it is ahead of the account's. That may be the same person, or anybody else: the player has to say so
 };
 
-Progress progressOf(Asked& asked, const std::string& device, bool bySite) {
+Progress progressOf(Asked& asked, const std::string& devicesOwn, bool bySite) {
     const std::string& account = asked.player;
     const auto level = [&](const std::string& player) { return asked.records.value(player, "highest_level").toInt64(); };
     // Of the accounts that a site names in the same browser only the first one gets anything.
-    if (device == account || (bySite && asked.records.note(device, heir).truthy())) return Progress::stays;
+    if (devicesOwn == account || (bySite && asked.records.note(devicesOwn, heir).truthy())) return Progress::stays;
     if (!asked.records.hasPlayed(account)) return asked.records.note(account, connected).isNone() ? Progress::moves : Progress::stays;
-    if (level(device) <= level(account)) return Progress::stays;
+    if (level(devicesOwn) <= level(account)) return Progress::stays;
     if (const base::Value& isOwn = asked.arguments["isOwn"]; !isOwn.isNone())
         return isOwn.truthy() ? Progress::joins : Progress::isSomebodyElses;
-    return asked.records.note(device, strangers).has(account) ? Progress::isSomebodyElses : Progress::isUnclear;
+    return asked.records.note(devicesOwn, strangers).has(account) ? Progress::isSomebodyElses : Progress::isUnclear;
 }
 
 }  // namespace
@@ -124,29 +124,29 @@ Progress progressOf(Asked& asked, const std::string& device, bool bySite) {
 // The device's player goes on as the account. All of this counts once, though the game asks again at each start, and when an answer was
 // lost.
 base::Value joinAccounts(Asked& asked) {
-    const std::string device = asked.text("playerId"), secret = asked.records.secretOf(device);
+    const std::string devicesOwn = asked.text("playerId"), secret = asked.records.secretOf(devicesOwn);
     if (asked.player.empty()) throw Refusal(mismatchStatus, "Nobody has this key.");
-    const bool knowsDevice = !secret.empty();  // it may have lost its memory
-    if (knowsDevice) checkToken(asked, device, secret);
+    const bool knowsDevice = !secret.empty();  // this server may be a new one, or have lost its players
+    if (knowsDevice) checkToken(asked, devicesOwn, secret);
     const bool bySite = asked.arguments["bySite"].truthy();
-    const Progress progress = knowsDevice ? progressOf(asked, device, bySite) : Progress::stays;
-    const std::int64_t paidToDevice = asked.records.value(device, bonusesPaid).toInt64();
+    const Progress progress = knowsDevice ? progressOf(asked, devicesOwn, bySite) : Progress::stays;
+    const std::int64_t paidToDevice = asked.records.value(devicesOwn, bonusesPaid).toInt64();
     const bool isFirstTime = !asked.records.note(asked.player, connected).truthy();
 
     switch (progress) {
         case Progress::isUnclear:
             return base::Value::record({{"isAhead", true}});
         case Progress::isSomebodyElses:
-            asked.records.setNote(device, strangers, asked.records.note(device, strangers).set(asked.player, true));
+            asked.records.setNote(devicesOwn, strangers, asked.records.note(devicesOwn, strangers).set(asked.player, true));
             return base::Value::record();  // whoever has played here may still come
         case Progress::joins:
-            asked.device.takeAlong(device, asked.now);
+            asked.device.takeAlong(devicesOwn, asked.now);
             if (!bySite) setBonusesPaid(asked, asked.player, paidToDevice);  // what this device has promised comes, too
             break;
         case Progress::moves:
-            asked.records.copyProgress(device, asked.player);
-            takeScoresAlong(asked.records, device, asked.player);
-            takeCodesAlong(asked.records, device, asked.player);
+            asked.records.copyProgress(devicesOwn, asked.player);
+            takeScoresAlong(asked.records, devicesOwn, asked.player);
+            takeCodesAlong(asked.records, devicesOwn, asked.player);
             setBonusesPaid(asked, asked.player, 0);  // whoever played here before may have had it
             break;
         case Progress::stays:
@@ -156,10 +156,10 @@ base::Value joinAccounts(Asked& asked) {
     asked.records.setNote(asked.player, connected, true);
     if (!knowsDevice) return base::Value::record();
 
-    const bool hasMoved = progress == Progress::moves && asked.records.hasPlayed(device);
-    if (bySite && (hasMoved || progress == Progress::joins)) asked.records.setNote(device, heir, asked.player);
-    setBonusesPaid(asked, device, asked.records.value(asked.player, bonusesPaid).toInt64());  // nobody is promised it twice
-    rememberDevice(asked, device);
+    const bool hasMoved = progress == Progress::moves && asked.records.hasPlayed(devicesOwn);
+    if (bySite && (hasMoved || progress == Progress::joins)) asked.records.setNote(devicesOwn, heir, asked.player);
+    setBonusesPaid(asked, devicesOwn, asked.records.value(asked.player, bonusesPaid).toInt64());  // nobody is promised it twice
+    rememberDevice(asked, devicesOwn);
     return base::Value::record();
 }
 
@@ -197,7 +197,7 @@ base::Value login(Asked& asked) {
     // Whoever has signed out and comes back is asked again whose progress this is: he may have meant the other answer.
     if (asked.player == asked.text("deviceId")) asked.records.setNote(asked.player, strangers, {});
     base::Value scalars = asked.records.values(asked.player);
-    // One that has ended while nobody played is less than nothing: the energy of that time counts, too.
+    // What is left of a boost that has ended while nobody played is less than nothing: the energy of that time counts, too.
     if (const base::Value boost = asked.records.note(asked.player, "boost"); boost.has("ends"))
         scalars.set("pu_energy_regen_remainingTime", boost["ends"].toInt64() - asked.now)
             .set("pu_energy_regen_duration", boost["unit"])

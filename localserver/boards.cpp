@@ -10,19 +10,19 @@
 #include "localserver/commands.h"
 #include "localserver/world.h"
 
-// Leaderboards. A row of the content comes back again and again, and each of its rounds is a board of its own: a note from player to score.
+// Leaderboards. A row of the content comes back again and again, and each of its rounds is a board of its own.
 namespace localserver {
 namespace {
 
 using base::Value;
 
-std::string noteOf(const std::string& uid, std::int64_t start) { return "leaderboard " + uid + " " + base::numberToText(start); }
+std::string boardName(const std::string& uid, std::int64_t start) { return "leaderboard " + uid + " " + base::numberToText(start); }
 
 struct Board {
     std::string uid;
     Value row;
     base::TimeWindow window;
-    std::string note() const { return noteOf(uid, window.start); }
+    std::string name() const { return boardName(uid, window.start); }
 };
 
 constexpr base::TimeWindow forEver{0, std::numeric_limits<std::int64_t>::max()};
@@ -47,15 +47,15 @@ constexpr std::size_t most = 10;
 
 // The first ten, and below them the player.
 Value rankingOf(const Asked& asked, const Board& board) {
-    std::vector<Records::Place> places = asked.records.best(board.note(), most);
-    const std::int64_t own = asked.records.score(board.note(), asked.player);
+    std::vector<Records::Place> places = asked.records.best(board.name(), most);
+    const std::int64_t own = asked.records.score(board.name(), asked.player);
     const auto isHis = [&](const Records::Place& place) { return place.player == asked.player; };
     const auto length = static_cast<double>(std::max<std::int64_t>(1, board.window.end - board.window.start));
     const double over = std::clamp(static_cast<double>(asked.now - board.window.start) / length, 0.0, 1.0);
     const double pace = board.row["type"] == "use" ? 0.12 : 1;  // boosts don't come by as often as guests
-    std::int64_t ahead = asked.records.countAbove(board.note(), own);
+    std::int64_t ahead = asked.records.countAbove(board.name(), own);
     for (const Friend& person : friendsWhoPlay(asked)) {
-        const std::int64_t score = boardScoreOf(person, board.note(), over * pace);
+        const std::int64_t score = boardScoreOf(person, board.name(), over * pace);
         if (score > 0) places.push_back({person.id, score});
         ahead += score > own;
     }
@@ -80,7 +80,7 @@ Value addScore(Asked& asked) {
     if (points > mostPoints) throw Refusal(warningStatus, "No level brings so many points.");
     const Board board = boardAt(asked, uid, asked.now);
     if (!board.window.contains(asked.now)) return Value::record();
-    asked.records.addScore(board.note(), asked.player, points);
+    asked.records.addScore(board.name(), asked.player, points);
     const Value scored = Value::record({{"uid", board.uid}, {"start", board.window.start}});
     Value all = asked.records.note(asked.player, playedBoards);
     if (!all.isList()) all = Value::list();
@@ -90,11 +90,11 @@ Value addScore(Asked& asked) {
 
 void takeScoresAlong(Records& records, const std::string& from, const std::string& to) {
     for (const Value& one : records.note(from, playedBoards).items())
-        records.takeScore(noteOf(one["uid"].text(), one["start"].toInt64()), from, to);
+        records.takeScore(boardName(one["uid"].text(), one["start"].toInt64()), from, to);
     records.setNote(from, playedBoards, {});
 }
 
-Value score(Asked& asked) { return asked.records.score(boardAt(asked, asked.text("leaderboardId"), asked.now).note(), asked.player); }
+Value score(Asked& asked) { return asked.records.score(boardAt(asked, asked.text("leaderboardId"), asked.now).name(), asked.player); }
 
 Value topPlayers(Asked& asked) { return rankingOf(asked, boardAt(asked, asked.text("leaderboardId"), asked.now)); }
 

@@ -62,7 +62,7 @@ Kind kindOf(const Content& content, const std::string& key) {
 bool Device::takeRoom(const std::string& key, const Value& value, const Value& before) {
     constexpr std::int64_t most = 1 << 16, mostOfAll = 1 << 20;
     const auto length = [&](const Value& one) {
-        return one.isNone() ? 0 : static_cast<std::int64_t>(key.size() + one.text().size()) + Records::place;
+        return one.isNone() ? 0 : static_cast<std::int64_t>(key.size() + one.text().size()) + Records::overhead;
     };
     if (!length_) length_ = records_.lengthOf(player);
     const std::int64_t all = *length_ + length(value) - length(before);

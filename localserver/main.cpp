@@ -230,9 +230,9 @@ private:
 };
 
 // The game server, which answers one request at a time. All that can be done without it is done before and after, so nobody waits for that.
-class Players {
+class GameServer {
 public:
-    explicit Players(const Options& options) : server_(options.database, localserver::packagedContent(files_), options.siteKey) {
+    explicit GameServer(const Options& options) : server_(options.database, localserver::packagedContent(files_), options.siteKey) {
         server_.playsWorld = options.world;
         server_.hasTime = [this] { return processorTime() < end_; };
     }
@@ -275,8 +275,8 @@ int main(int count, char** words) try {
     const Options options = readOptions(count, words);
     localserver::PageFiles page(options.page, !options.alone);
     if (options.alone && !page.exists()) throw std::runtime_error("There is no page in " + options.page.string() + ".");
-    std::optional<Players> players;
-    if (!options.alone) players.emplace(options);
+    std::optional<GameServer> game;
+    if (!options.alone) game.emplace(options);
 
     const auto [server, port] = bind(options);
     httplib::Server& front = *server;
@@ -290,7 +290,7 @@ int main(int count, char** words) try {
         if (const auto file = page.find(request.path, request.get_header_value("Accept-Encoding")))
             return handOut(*file, request, response);
         const bool isFile = std::filesystem::path(request.path).has_extension() && !base::contains(request.path, "/portraits/");
-        if (players && !isFile) return players->answer({.address = request.target}, response);
+        if (game && !isFile) return game->answer({.address = request.target}, response);
         response.status = 404;
     });
     front.Post(".*", [&](const httplib::Request& request, httplib::Response& response, const httplib::ContentReader& read) {
@@ -304,13 +304,12 @@ int main(int count, char** words) try {
                                  body.append(bytes, size);
                                  return body.size() <= most && std::chrono::steady_clock::now() < end;
                              });
-        if (players && isWhole)
-            return players->answer({.address = request.target, .method = platform::HttpRequest::Method::post, .form = form(body)},
-                                   response);
-        response.status = !players ? 404 : !isSensible || body.size() > most ? 400 : 503;  // the last one asks for it again
+        if (game && isWhole)
+            return game->answer({.address = request.target, .method = platform::HttpRequest::Method::post, .form = form(body)}, response);
+        response.status = !game ? 404 : !isSensible || body.size() > most ? 400 : 503;  // the last one asks for it again
     });
     const std::string address = "http://" + nameOf(options.host) + ":" + std::to_string(port) + "/";
-    if (players) std::printf("The game server listens at %s.\n", address.c_str());
+    if (game) std::printf("The game server listens at %s.\n", address.c_str());
     if (page.exists()) std::printf("Play in a browser: %s\n", address.c_str());
     std::fflush(stdout);
     if (options.open) openInBrowser(address);

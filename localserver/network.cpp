@@ -13,7 +13,7 @@ namespace {
 
 using base::Value;
 
-// Made at random when something is signed for the first time, and kept with the server's data.
+// The key is made at random when something is signed for the first time, and kept with the server's data.
 std::string signedBy(Records& records, const char* key, const std::string& text) {
     if (records.note("", key).isNone()) records.setNote("", key, base::hexEncode(base::secureRandomBytes(32)));
     return base::hexEncode(base::hmacSha256(records.note("", key).text(), text));
@@ -73,7 +73,7 @@ void welcome(Asked& asked, const std::string& account) {
         putRequest(asked, givers[static_cast<std::size_t>(today) % givers.size()].id, account, Request::gift, "ps_supplies");
 }
 
-// Gives those that were there.
+// Accepts or declines requests. Gives those that were there.
 Value reply(Asked& asked, const std::string& account, const Value& ids, bool accept) {
     Value box = asked.records.note(account, "requests"), known = counts(asked, account), complete = Value::list();
     for (const Value& id : ids.items()) {
@@ -101,6 +101,10 @@ bool isDevicesOwn(const std::string& player) {
     return std::regex_match(player, name);
 }
 
+std::string accountNamed(const std::string& name) {
+    return mayBeAccount(name) && !isDevicesOwn(name) ? name : base::hexEncode(base::sha1(name));
+}
+
 std::string signAccount(Records& records, const std::string& account, std::int64_t now) {
     return proofOf(records, account, base::numberToText(now + day));
 }
@@ -118,10 +122,6 @@ Value networkLogin(Asked& asked) {
     welcome(asked, account);
     return Value::record(
         {{"user_id", account}, {"proof", signAccount(asked.records, account, asked.now)}, {"account", accountInfo(asked, account)}});
-}
-
-std::string accountNamed(const std::string& name) {
-    return mayBeAccount(name) && !isDevicesOwn(name) ? name : base::hexEncode(base::sha1(name));
 }
 
 Value pageLogin(Asked& asked) {
@@ -167,7 +167,7 @@ Value networkRequests(Asked& asked) {
 
 Value networkSend(Asked& asked) {
     const std::string account = asked.text("account"), item = asked.text("item"), order = asked.text("order"), token = "sent " + order;
-    if (const Value sent = order.empty() ? Value() : asked.records.answer(account, token, asked.now); !sent.isNone()) return sent;
+    if (const Value given = order.empty() ? Value() : asked.records.answer(account, token, asked.now); !given.isNone()) return given;
     const auto type = static_cast<Request>(asked.arguments["requestType"].toInt());
     if (!canBeSent(asked, type, item)) throw Refusal(refusedStatus, "Nobody can send \"" + item + "\" in this way.");
     Value known = counts(asked, account), complete = Value::list();

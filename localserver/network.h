@@ -10,8 +10,8 @@
 //   network.friends   account                              [{id, first_name, last_name, portrait, plays, level}, …]
 //   network.requests  account                              [{requestID, sender, requestType, requestTypeSpecificID, …}, …]
 //   network.reply     account requests accept              {complete: [ids of requests]}
-//   network.guests    account                              [{id, first_name}, …]: who plays in a page, which knows no accounts, the player
-//                                                          among them
+//   network.guests    account                              [{id, first_name}, …]: who plays in a page, which knows no accounts,
+//                                                          the player among them
 //   store.sell        productId packageName                {orderId, productId, signedData, signature, packageName}
 //
 // A site does the rest for its players, with its key:
@@ -30,9 +30,9 @@ bool isDevicesOwn(const std::string& player);
 // The account of somebody whom his site names in another way, such as by an e-mail address.
 std::string accountNamed(const std::string& name);
 
-// What a network says about whoever has logged in there, for the game server alone: nobody else has the key. It holds for a day.
+// Proofs: what a network says about whoever has logged in there, for the game server alone. Nobody else has the key. They hold for a day.
 std::string signAccount(Records& records, const std::string& account, std::int64_t now);
-bool isSigned(Records& records, const std::string& account, const std::string& signature, std::int64_t now);
+bool isSigned(Records& records, const std::string& account, const std::string& proof, std::int64_t now);
 
 std::string signOrder(Records& records, const std::string& order);  // of the store, which signs the text that tells what was bought
 

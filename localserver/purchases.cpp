@@ -133,11 +133,11 @@ Value endBoost(Asked& asked) {
     return Value::record();
 }
 
-// The game lets one more than this start in a day.
 Value adReward(Asked& asked) {
     const Value most = asked.content.sheet("Constants")["c_incentiveAdsWatchMax"]["value"];
     Value watched = asked.records.note(asked.player, "ads");
     if (watched["end"].toInt64() <= asked.now) watched = Value::record({{"end", asked.now + day}, {"count", 0}});
+    // The game lets one more than this start in a day.
     if (watched["count"].toInt64() > (most.isNone() ? 100 : most.toInt64())) throw Refusal(refusedStatus, "That is enough for today.");
     asked.records.setNote(asked.player, "ads", watched.set("count", watched["count"].toInt64() + 1));
 
@@ -158,7 +158,7 @@ Value gachaState(Asked& asked) {
     const std::int64_t turn = played["day"].toInt64() == today ? played["turn"].toInt64() : 0;
     const Value turns = asked.content.sheet("GachaTurn");
     const bool left = turn < static_cast<std::int64_t>(turns.size());
-    constexpr std::int64_t up = 999;  // when the time is over, the new day has begun
+    constexpr std::int64_t up = 999;  // to whole seconds: when they are over, the new day has begun
     return Value::record({{"popupToBeShown", turn == 0 && left},
                           {"remainingTimeToReset", ((today + 1) * day - asked.now + up) / 1000},
                           {"turnUID", left ? Value(turns.entries().at(static_cast<std::size_t>(turn)).first) : Value()},

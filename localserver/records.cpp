@@ -17,14 +17,14 @@ constexpr const char* schema = R"(
     CREATE TABLE IF NOT EXISTS message (player TEXT, type TEXT, message TEXT, withLogin INTEGER);
     CREATE TABLE IF NOT EXISTS answer (player TEXT, token TEXT, answer TEXT, time INTEGER, UNIQUE (player, token));
     CREATE TABLE IF NOT EXISTS later (player TEXT, time INTEGER, event TEXT);
-    DROP INDEX IF EXISTS answerTime;
-    DROP INDEX IF EXISTS answerOfPlayer;
     CREATE TABLE IF NOT EXISTS belief (player TEXT, device TEXT, key TEXT, value, UNIQUE (player, device, key));
     CREATE INDEX IF NOT EXISTS messageOfPlayer ON message (player);
     CREATE TABLE IF NOT EXISTS score (board TEXT, player TEXT, score INTEGER, UNIQUE (board, player));
     CREATE INDEX IF NOT EXISTS scoreOfBoard ON score (board, score);
 
-    -- Once each leaderboard was a note. An older version of the program may have begun some anew.
+    -- What older versions of the program have left, and maybe again since then: idle indexes, and leaderboards as notes.
+    DROP INDEX IF EXISTS answerTime;
+    DROP INDEX IF EXISTS answerOfPlayer;
     BEGIN;
     INSERT INTO score SELECT name, place.key, place.value FROM note, json_each(iif(json_valid(note.value), note.value, '{}')) AS place
         WHERE player = '' AND name GLOB 'leaderboard *' ON CONFLICT DO UPDATE SET score = score + excluded.score;
@@ -56,12 +56,6 @@ bool Records::add(const std::string& player, const std::string& secret) {
     if (!secretOf(player).empty()) return false;
     database.run("INSERT INTO player VALUES (?, ?, ?)", {player, secret, base::hexEncode(base::secureRandomBytes(16))});
     return true;
-}
-
-void Records::limitGrowth() {
-    constexpr std::int64_t step = 1024;  // pages of 4 KB; few limits, since each is a statement of its own
-    const std::int64_t steps = database.run("PRAGMA page_count").at(0).at(0).toInt64() / step;
-    database.run("PRAGMA max_page_count=" + std::to_string((steps + 2) * step));
 }
 
 std::string Records::secretOf(const std::string& player) {
@@ -125,7 +119,7 @@ bool Records::hasPlayed(const std::string& player) {
 }
 
 std::int64_t Records::lengthOf(const std::string& player) {
-    return first(database.run("SELECT sum(length(key) + length(value) + ?) FROM kept WHERE player = ?", {place, player})).toInt64();
+    return first(database.run("SELECT sum(length(key) + length(value) + ?) FROM kept WHERE player = ?", {overhead, player})).toInt64();
 }
 
 std::int64_t Records::meet(const std::string& player, const std::string& device) {
@@ -239,18 +233,6 @@ base::Value Records::takeMessages(const std::string& player, std::int64_t sessio
     return messages;
 }
 
-void Records::forgetAnswers(const std::string& player, std::int64_t now) {
-    const std::int64_t days = note(player, "devices").size() > 1 ? 90 : 7;
-    database.run("DELETE FROM answer WHERE player = ? AND time < ?", {player, now - days * 24 * 3600 * 1000});
-}
-
-void Records::postAgain(const std::string& player, const std::string& token, base::Value answer) {
-    for (const auto& [type, messages] : answer["messages"].entries())
-        for (const base::Value& each : messages.items()) post(player, type, each["message"]);
-    answer.set("messages", base::Value::record());
-    database.run("UPDATE answer SET answer = ? WHERE player = ? AND token = ?", {base::writeJson(answer), player, token});
-}
-
 void Records::later(const std::string& player, std::int64_t time, const base::Value& event) {
     database.run("INSERT INTO later VALUES (?, ?, ?)", {player, time, base::writeJson(event)});
 }
@@ -275,6 +257,24 @@ base::Value Records::answer(const std::string& player, const std::string& token,
 
 void Records::rememberAnswer(const std::string& player, const std::string& token, const base::Value& answer, std::int64_t now) {
     database.run("INSERT OR REPLACE INTO answer VALUES (?, ?, ?, ?)", {player, token, base::writeJson(answer), now});
+}
+
+void Records::forgetAnswers(const std::string& player, std::int64_t now) {
+    const std::int64_t days = note(player, "devices").size() > 1 ? 90 : 7;
+    database.run("DELETE FROM answer WHERE player = ? AND time < ?", {player, now - days * 24 * 3600 * 1000});
+}
+
+void Records::postAgain(const std::string& player, const std::string& token, base::Value answer) {
+    for (const auto& [type, messages] : answer["messages"].entries())
+        for (const base::Value& each : messages.items()) post(player, type, each["message"]);
+    answer.set("messages", base::Value::record());
+    database.run("UPDATE answer SET answer = ? WHERE player = ? AND token = ?", {base::writeJson(answer), player, token});
+}
+
+void Records::limitGrowth() {
+    constexpr std::int64_t step = 1024;  // pages of 4 KB; few limits, since each is a statement of its own
+    const std::int64_t steps = database.run("PRAGMA page_count").at(0).at(0).toInt64() / step;
+    database.run("PRAGMA max_page_count=" + std::to_string((steps + 2) * step));
 }
 
 }  // namespace localserver

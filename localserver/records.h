@@ -35,8 +35,8 @@ public:
               const base::Value& device = {});
     void credit(const std::string& player, const std::string& key, std::int64_t amount);
     bool hasPlayed(const std::string& player);         // a device has told something
-    static constexpr std::int64_t place = 200;         // what a value takes beside its letters
-    std::int64_t lengthOf(const std::string& player);  // of all his values, with their names and places
+    static constexpr std::int64_t overhead = 200;      // what a value takes beside its letters
+    std::int64_t lengthOf(const std::string& player);  // of all his values, with their names and overhead
 
     // The player's devices. At its login each believes what is kept here. When a value changes, all go on believing what it was before,
     // until they are known to believe something else (devices.h).
@@ -64,7 +64,7 @@ public:
     // To a player who is new: values, notes and messages that wait. What is noted of the new player already stays.
     void copyProgress(const std::string& from, const std::string& to);
 
-    // All of that again, but not who he is and which devices he has.
+    // Deletes all that, but not who he is and which devices he has.
     void forget(const std::string& player);
 
     // Messages that a player gets with the next answer: type to list, as answers carry them. Those that go out with a login, which

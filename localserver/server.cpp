@@ -79,7 +79,7 @@ Local Server::answer(const platform::HttpRequest& request, std::int64_t now) {
     if (suffered.kind == Trouble::Kind::refuse || result.silent || suffered.httpStatus != 0) return result;
 
     if (request.method == platform::HttpRequest::Method::get) {
-        result.answer = answerPage(request.address);
+        result.answer = answerGet(request.address);
         return result;
     }
     const std::optional<base::Value> batch = readBatch(request);
@@ -115,7 +115,7 @@ HttpAnswer answerPicture(const std::optional<std::string>& picture) {
 
 // The portraits of friends, for those who have only an address: ".../portraits/10006945610009911.png". All else asks whether somebody is
 // here.
-HttpAnswer Server::answerPage(const std::string& address) const {
+HttpAnswer Server::answerGet(const std::string& address) const {
     constexpr std::string_view folder = "/portraits/", ending = ".png";
     const std::size_t at = address.rfind(folder);
     if (at == std::string::npos) return {.status = 200, .body = "OK"};

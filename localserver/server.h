@@ -61,7 +61,7 @@ public:
     Records records;
 
 private:
-    platform::HttpAnswer answerPage(const std::string& address) const;
+    platform::HttpAnswer answerGet(const std::string& address) const;
     base::Value answerBatch(const base::Value& batch, std::int64_t now, const Trouble& trouble);
     bool isSite(const base::Value& batch) const;
     bool mayAsk(const Command& command, const std::string& inNameOf, const std::string& player, bool bySite) const;

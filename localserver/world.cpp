@@ -30,7 +30,7 @@ std::int64_t daysOfTheWorld(const Asked& asked) {
     return std::max<std::int64_t>(0, asked.now - asked.records.note("", name).toInt64()) / 86400000;
 }
 
-// Nobody of a network: a page sends for him, and accepts, too.
+// He has never been in a network: his page sends for him, and accepts, too.
 bool playsInPage(const Asked& asked, const std::string& player) { return asked.records.note(player, "welcomed").isNone(); }
 
 // To a player who gets a gift, or has asked for something.
@@ -146,7 +146,7 @@ void sendRequest(Asked& asked, const std::string& sender, const std::string& rec
         else if (type == Request::gift)
             give(asked, sender, receiver, type, item);
         else if (type != Request::invite)
-            give(asked, receiver, sender, type, item);
+            give(asked, receiver, sender, type, item);  // he has accepted
         return;
     }
     if (type == Request::invite || (type == Request::gift && !person->returnsGifts)) return;

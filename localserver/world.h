@@ -23,13 +23,14 @@ std::string highScoresOf(const Asked& asked, const Friend& person);             
 std::int64_t boardScoreOf(const Friend& person, const std::string& board, double share);
 
 // What players ask of each other, as numbers that the networks have for it. `item`: the value that a gift is about, or the gate that needs
-// cooks. A request that is sent reaches somebody who plays on this server, or a friend of the world, who answers in time.
+// cooks. A request that is sent reaches somebody who plays on this server, or a friend of the world, who answers in time. One that is put
+// only waits for its receiver's answer.
 enum class Request { invite, gift, staffing, materials };
 base::Value giftOf(const Asked& asked, const std::string& item);            // as the game hears of it; none for what nobody can give
 bool canBeSent(const Asked& asked, Request type, const std::string& item);  // there is such a gift, or such a gate
 void putRequest(Asked& asked, const std::string& sender, const std::string& receiver, Request type, const std::string& item);
 void sendRequest(Asked& asked, const std::string& sender, const std::string& receiver, Request type, const std::string& item);
-void help(Asked& asked, const std::string& player, const std::string& gate, const std::string& helper);
+void help(Asked& asked, const std::string& player, const std::string& gate, const std::string& helper);  // he cooks at the player's gate
 
 void letWorldAnswer(Asked& asked, const std::string& player);  // what has become due for a player since the last time
 

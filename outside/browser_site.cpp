@@ -57,7 +57,7 @@ EM_JS(bool, siteStartOver, (), {
     if (!Page.facts.site) return false;
     const {find, page} = Module.site;
     Progress.kept().then(() => {
-        Page.loadsAnew();
+        Page.askNoMore();
         try {
             find("startover").found.call(page);
         } catch (error) {  // it has none, or one that fails

@@ -18,7 +18,8 @@ namespace {
 
 namespace fs = std::filesystem;
 
-// Remembers who was read first. Threads read side by side, so what came within one frame is put in order: each build makes the same packs.
+// Remembers in which order files were read. Threads read side by side, so what came within one frame is put in order: each build makes the
+// same packs.
 class Witness final : public platform::Files {
 public:
     Witness(const fs::path& package, const fs::path& own) : Files(package, own), package_(package) {}
@@ -26,7 +27,7 @@ public:
     std::optional<std::string> read(platform::Folder folder, std::string_view name) const override {
         auto bytes = Files::read(folder, name);
         if (folder == platform::Folder::package && bytes && !name.ends_with(".mp3")) note(fs::path(name).lexically_normal());
-        return bytes ? art::readable(std::move(*bytes)) : bytes;
+        return bytes ? art::readable(std::move(*bytes)) : bytes;  // only pages can show AVIF
     }
     // Fonts for other letters than those of most languages, and those of boxes that only a phone shows, wait until somebody needs one.
     bool here(std::string_view name, bool wants) const override {
@@ -77,7 +78,7 @@ struct TemporaryFolder {
 
 Packs playFirstVisit(const fs::path& package, const fs::path& script) {
     const TemporaryFolder own;
-    // On a phone, where each byte counts most.
+    // As in a phone's browser, where each byte counts most: browser/start.js calls it a desktop, too.
     const debug::Options options =
         debug::readCommandLine({"--headless", "--device", "desktop", "--language", "de", "--script", script});
     const auto platform = debug::openHeadless(options);
