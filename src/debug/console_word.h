@@ -41,11 +41,17 @@ Outcome runWord(std::span<const ConsoleWord<Owner>> words, Owner& owner, const s
     return owner.outcome;
 }
 
+constexpr bool hasLine(std::string_view list, std::string_view beginning) {
+    for (std::size_t line = 0; line < list.size(); line = list.find('\n', line) + 1)
+        if (list.substr(line).starts_with(beginning)) return true;
+    return false;
+}
+
 template <class Owner>
 constexpr bool explainsAll(std::string_view list, std::span<const ConsoleWord<Owner>> words) {
-    return std::ranges::all_of(words, [&](const auto& word) {
-        return word.help != listed || list.starts_with(word.word) || list.find("\n" + std::string(word.word)) != list.npos;
-    });
+    for (const ConsoleWord<Owner>& word : words)
+        if (word.help == listed && !hasLine(list, word.word)) return false;
+    return true;
 }
 
 // A line for each word that the list doesn't have, by the alphabet.
