@@ -556,9 +556,9 @@ TEST_F(LevelPopupsTest, WhatIsOfferedAfterDefeatsCanBeBoughtAndIsOfUseInThatLeve
             for (const char* const money : {"ps_softCash", "ps_hardCash"}) values().setPlayerScalar(money, 9999);
             const double owned = has(help->uid);
             if (const auto* const powerUp = dynamic_cast<const content::PowerUpsVO*>(help)) {
-                if (base::has(powerUp->modifier, "burn_time"))
-                    EXPECT_TRUE(std::ranges::any_of(world().metaData->all<content::ProductVO>(), burns));
-                if (base::has(powerUp->modifier, "game_time")) EXPECT_GT(level->time, 0);
+                EXPECT_TRUE(!base::has(powerUp->modifier, "burn_time") ||
+                            std::ranges::any_of(world().metaData->all<content::ProductVO>(), burns));
+                EXPECT_TRUE(level->time > 0 || !base::has(powerUp->modifier, "game_time"));
                 EXPECT_TRUE(kitchen::purchasePowerUp(world(), *powerUp, powerUp->purchaseCost));
             } else {
                 const auto& set = dynamic_cast<const content::UpgradeSetVO&>(*help);
