@@ -23,8 +23,9 @@ struct OpenLevelTest : game::GameTest {
         kitchen().stateMachine->destroy();
     }
     Kitchen& kitchen() const { return *world().kitchenController->kitchen(); }
+    // With lettuce, where guests may want tomatoes as well.
     std::unique_ptr<Product> dish(const std::string& order) const {
-        return std::move(kitchen().products->createProductFromIngredients(order, {})[0]);
+        return std::move(kitchen().products->createProductFromIngredients(order, {"i_lettuce"})[0]);
     }
 
     stage::Stage& stage() const { return *platform->stage; }
