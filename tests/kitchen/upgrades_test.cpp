@@ -37,6 +37,7 @@ struct UpgradesTest : OpenLevelTest, testing::WithParamInterface<Equipment> {
     };
     std::set<Promise> open;
     std::map<std::string, std::int64_t> begun;  // machines at work
+    std::int64_t nextCookie = 0;
 
     void buy(const content::LandVO& land) {
         for (const char* const type : {"MACHINE", "INGREDIENT"})
@@ -61,6 +62,7 @@ struct UpgradesTest : OpenLevelTest, testing::WithParamInterface<Equipment> {
     void play(const std::string& level) {
         debug::jumpToLevel(world(), level);
         debug::KitchenBot bot(world());
+        nextCookie = 0;
         while (!bot.result() && !open.empty()) {
             platform->step(17);
             bot.frame();
@@ -79,8 +81,11 @@ struct UpgradesTest : OpenLevelTest, testing::WithParamInterface<Equipment> {
                 const bool works = machine->state() == AbstractMachine::STATE_WORKING;
                 if (works) begun.try_emplace(machine->machineVO.uid, world().animControl->time);
                 if (!works) begun.erase(machine->machineVO.uid);
-                if (machine->machineVO.type == "typ_cookies" && machine->state() == AbstractMachine::STATE_WAITING)
+                if (machine->machineVO.type == "typ_cookies" && machine->state() == AbstractMachine::STATE_WAITING &&
+                    world().animControl->time >= nextCookie) {
                     kitchen().machines->doAction({kitchen().machines->getMachineViewByVO(machine->machineVO)->buttonTouchData(0)});
+                    nextCookie = world().animControl->time + 10000;  // what guests feel about one has passed by then
+                }
             }
     }
 
