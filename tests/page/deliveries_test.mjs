@@ -120,8 +120,7 @@ test('a line that is back', () => visit([response => response.destroy(), respons
   const told = [];
   deliveries.heardOffline = is => told.push(is);
   const delivery = deliveries.bring('a', pieces, 0);
-  while (asked.length < 5) await new Promise(done => setTimeout(done, 5));
-  await new Promise(done => setTimeout(done, 20));
+  while (asked.length < 5 || delivery.isReady) await new Promise(done => setTimeout(done, 5));
   const before = performance.now();
   listeners.online();
   await delivery.ended;
