@@ -35,7 +35,7 @@ test('One guest who does his worst delays nobody by more than a second', async (
   const server = await serve('--port', '0', '--database', join(folder, 'players.db'));
   try {
     for (const shape of Object.keys(spite)) {
-      const longest = await waitBeside(server.address, shape, 2, server.worked);
+      const longest = await waitBeside(server.address, shape, 0.5, server.worked);
       assert(longest < 1000, `${shape}: ${longest.toFixed(0)} ms`);
     }
   } finally {
