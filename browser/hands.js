@@ -57,12 +57,14 @@ const Hands = (() => {
   const fillPhone = () => canFillScreen() && !fillsScreen() && !matchMedia('(display-mode: fullscreen)').matches && fillScreen(true);
   if (isPhone) addEventListener('touchend', fillPhone, {once: true});
 
-  // Boxes that a site opens around the game lie below a full screen. The next tap in the game brings that back.
-  async function makeWay() {
+  // Boxes that a site opens around the game lie below a full screen. Some may lie above one, but not if it comes after them.
+  async function makeWay(mayLieAbove) {
+    if (mayLieAbove && wish === null) return;
     await change;  // the tap that opens the box may be the one that fills the screen
     if (!fillsScreen()) return;
     fillScreen(false);
-    addEventListener(finger ? 'touchend' : 'mouseup', () => fillScreen(true), {once: true});
+    // The next tap in the game brings it back, before the game hears of that tap and opens another box.
+    addEventListener(finger ? 'touchend' : 'mouseup', () => fillScreen(true), {once: true, capture: true});
   }
 
   // The back key does in the game what it does in the one for phones. Twice in a row it leaves the page in any case.

@@ -77,8 +77,8 @@ EM_JS(char*, siteCall, (const char* called, const char* words), {
     if (name === "Orbelle.sendSocialAction" && list[2]) list[2] = site.game[list[2].callback];  // others take its name
     const known = site.find(name);
     if (!known) return 0;
-    const opensBox = new RegExp("^PAGE[.](start|show|launch)|onetization").test(name) && !(list[0] && list[0].recipientIds);
-    if (opensBox && site.page !== window) Hands.makeWay();
+    const opensBox = new RegExp("^PAGE[.](start|show|launch)|onetization").test(name);
+    if (opensBox && site.page !== window) Hands.makeWay(Boolean(list[0] && list[0].recipientIds));
     try {
         const answer = typeof known.found === "function" ? known.found.apply(known.owner, list) : known.found;
         let text;

@@ -6,7 +6,7 @@ import {tmpdir} from 'node:os';
 import {join} from 'node:path';
 import {createInterface} from 'node:readline';
 import {test} from 'node:test';
-import {Browser, desktop, phone, serve} from './browser.mjs';
+import {Browser, desktop, pause, phone, serve} from './browser.mjs';
 import {Player} from './players.mjs';
 
 async function openSite() {
@@ -24,10 +24,13 @@ async function play(browser, site, name, script, words = [], prepare = () => {})
   let tapped;
   await browser.play(site.address, `wait startup_finished 60000\nraise skip_tutorials\nwait 3000\n${script}`, async page => {
     const tap = async selector => {
-      const button = await page.waitForSelector(selector, {visible: true, timeout: 200000});
+      const button = await page.waitForSelector(selector, {visible: true});
       await (browser.screen.hasTouch ? button.tap() : button.click());
     };
     for (const other of await browser.program.pages()) if (other !== page) await other.close();  // the game runs in one tab
+    await page.evaluateOnNewDocument(() => addEventListener('fullscreenchange', () => {
+      window.isCovered = Boolean(document.fullscreenElement && document.querySelector('dialog'));
+    }));
     await page.goto(site.address);
     await page.deleteCookie(...await page.cookies());
     await page.reload();
@@ -36,8 +39,9 @@ async function play(browser, site, name, script, words = [], prepare = () => {})
     await prepare(page);
     tapped = (async () => {
       for (const each of words) {
-        await page.waitForSelector('dialog', {timeout: 200000});
-        await page.waitForFunction(() => !document.fullscreenElement);  // the game lies above no box of the site
+        await page.waitForSelector('dialog');
+        await pause(1000);  // the tap that has opened it may fill the screen
+        await page.waitForFunction(() => !window.isCovered);
         await tap(`dialog button ::-p-text(${each})`);
       }
     })();
@@ -61,16 +65,20 @@ for (const [screenName, screen] of Object.entries({desktop, phone}))
         wait game.data.change 60000
         wait 12000
         ${has('soft_currency', '3,500')}
+        tap hud_btn_soft_currency
+        wait game.data.change 60000
+        wait 12000
+        ${has('soft_currency', '7,000')}
         console popup gifts
         wait 3000
         expect itemnoor/s_msg_player_name text Noor
         tap s_btn_send
-        wait 10000`, ['3,500 coins', 'Pay', 'Send']);
+        wait 10000`, ['3,500 coins', 'Pay', '3,500 coins', 'Pay', 'Send']);
 
       await play(await open(), site, 'Noor', `${has('hard_currency', 7)}\n${has('supplies', '75/50')}`);
 
       // The first key that she brings has run out, and the site fails where it may.
-      await play(await open(), site, 'Mila', has('soft_currency', '3,500'), [], page => page.evaluateOnNewDocument(() => {
+      await play(await open(), site, 'Mila', has('soft_currency', '7,000'), [], page => page.evaluateOnNewDocument(() => {
         const {fetch} = window;
         window.fetch = async (path, options) => {
           const answer = await fetch(path, options);
