@@ -45,6 +45,7 @@ const Page = (() => {
 
   let state = 'starting';  // then it is 'running', and in the end 'over'
   let nextTurn = 0;        // when it is due
+  let isTapping = false;   // whoever plays a script
   // Much of the game is here before somebody wants it: he plays on, and hears of the line only when he has to wait.
   const second = 60;  // turns
   let offline = false, waited = 0;  // for so many turns
@@ -180,7 +181,12 @@ const Page = (() => {
     // What the game tells itself, for tests: addEventListener('heard', …).
     heard: key => dispatchEvent(new CustomEvent('heard', {detail: key})),
     // A script plays with the fingers of whoever has opened the page: it says where to tap, and in the end whether all went well.
-    tapped: (x, y) => window.tapForScript?.(x, y),
+    async tap(x, y) {
+      isTapping = true;
+      await window.tapForScript?.(x, y);
+      isTapping = false;
+    },
+    isTapping: () => isTapping,
     played: well => window.scriptEnded?.(well),
     started() {
       console.log('startup_finished');

@@ -71,8 +71,9 @@ Game::Game(const debug::Options& options, const base::Value& facts)
     run_.driver->patience = 6;
     run_.driver->finger = [this](stage::Point place) {
         const stage::Point there = platform->window->placeOf(place);
-        EM_ASM({ Page.tapped($0, $1); }, there.x, there.y);
+        EM_ASM({ Page.tap($0, $1); }, there.x, there.y);
     };
+    run_.driver->fingerIsDown = [] { return EM_ASM_INT({ return Page.isTapping(); }) != 0; };
 }
 
 void Game::turn() {

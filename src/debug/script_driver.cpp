@@ -1,5 +1,6 @@
 #include "debug/script_driver.h"
 
+#include <cmath>
 #include <cstdio>
 #include <stdexcept>
 
@@ -114,7 +115,7 @@ void ScriptDriver::frame() {
             return;
         }
         ++next_;
-        since_ = -1;
+        since_ = seenSince_ = -1;
         step_ = 0;
     }
 }
@@ -134,10 +135,8 @@ ScriptDriver::Result ScriptDriver::wait(const std::vector<std::string>& words) {
 // Down in one frame and up two frames later, as a quick finger does.
 ScriptDriver::Result ScriptDriver::press(stage::Point point) {
     if (finger) {
-        constexpr int frames = 15;  // until it has gone down and up
-        if (step_ == 0) finger(point);
-        pressedAt_ = point;
-        return step_++ < frames ? Result::goesOn : Result::done;
+        if (step_++ == 0) finger(pressedAt_ = point);
+        return fingerIsDown() ? Result::goesOn : Result::done;
     }
     const std::shared_ptr<stage::Stage> listener = platform_.listener(point);
     stage::Stage& stage = *listener;
@@ -167,7 +166,20 @@ ScriptDriver::Result ScriptDriver::tap(const std::vector<std::string>& words) {
     const stage::Point middle{box.x + box.width / 2, box.y + box.height / 2};
     const auto cover = coverOf(*platform_.listener(middle), *object, middle);
     if (cover && late) throw Failure{"taps don't reach it, they meet \"" + pathOf(*cover) + "\""};
-    return cover ? Result::goesOn : press(middle);
+    if (cover) seenSince_ = -1;
+    return cover || (finger && !late && !hasLookedAt(middle)) ? Result::goesOn : press(middle);
+}
+
+// What has just come may still move, or hears no tap yet.
+bool ScriptDriver::hasLookedAt(stage::Point place) {
+    constexpr std::int64_t toLook = 1000;
+    constexpr double still = 5;  // units of the stage: buttons breathe
+    const std::int64_t now = platform_.time->sinceStart();
+    if (seenSince_ < 0 || std::hypot(place.x - seenAt_.x, place.y - seenAt_.y) > still) {
+        seenAt_ = place;
+        seenSince_ = now;
+    }
+    return now - seenSince_ >= toLook;
 }
 
 // What lies above the game is looked at first.

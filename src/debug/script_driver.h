@@ -46,7 +46,9 @@ public:
     std::function<bool(const std::string& text)> console = [](const auto&) { return false; };
     // False: there is no player yet.
     std::function<bool(const std::string& reward)> giveReward = [](const auto&) { return false; };
-    std::function<void(stage::Point place)> finger;  // taps from outside, as somebody would; without one the stage hears them at once
+    // Taps from outside, as somebody would who looks first, and tells whether it still does. Without them the stage hears taps at once.
+    std::function<void(stage::Point place)> finger;
+    std::function<bool()> fingerIsDown = [] { return false; };
     int patience = 1;                                // how many times longer than told above it waits for what shall come
     double shape = 0;                                // of pictures without a window: its width by its height
     void frame();      // call it once a frame
@@ -88,6 +90,7 @@ private:
     std::size_t happening(const std::vector<std::string>& words) const;
     std::shared_ptr<stage::DisplayObject> find(const std::string& name) const;
     Result press(stage::Point point);
+    bool hasLookedAt(stage::Point place);
     std::int64_t passed() const;  // since this instruction began
 
     platform::Platform& platform_;
@@ -96,7 +99,8 @@ private:
     std::size_t next_ = 0;
     std::int64_t since_ = -1;
     int step_ = 0;  // within a tap or drag
-    stage::Point pressedAt_;
+    stage::Point pressedAt_, seenAt_;
+    std::int64_t seenSince_ = -1;
     std::vector<std::string> heard_;
     std::size_t consumed_ = 0;
 };

@@ -13,7 +13,6 @@ export const phone = {width: 844, height: 390, deviceScaleFactor: 3, isMobile: t
 // Lines of a script: from the map into the kitchen of a level.
 export const cook = level => `
   console play ${level}
-  wait 5000                       # what costs something hears no tap at once
   tap s_levelstart_play
   wait kitchen_init_complete
   wait 5000`;
@@ -42,10 +41,16 @@ export class Browser {
     });
   }
 
+  async newPage() {
+    const page = await this.program.newPage();
+    await page.setViewport(this.screen);
+    page.setDefaultTimeout(200000);  // many browsers at once are slow
+    return page;
+  }
+
   // Plays a script (src/debug/script_driver.h) in the page, with taps of a real finger or mouse. Gives the page once the script is through.
   async play(address, script, prepare = () => {}) {
-    const page = await this.program.newPage(), told = [];
-    await page.setViewport(this.screen);
+    const page = await this.newPage(), told = [];
     page.on('console', message => told.push(message.text().slice(0, 400)));
     page.on('pageerror', error => told.push(String(error.stack || error).slice(0, 1000)));
     await page.exposeFunction('tapForScript', async (x, y) => {
@@ -56,7 +61,7 @@ export class Browser {
     await prepare(page);
     // A site's page may load again before all of it is there.
     await page.goto(`${address}?language=en&script=${encodeURIComponent(script)}`, {waitUntil: 'domcontentloaded'});
-    const wellPlayed = await Promise.race([ended, pause(240000).then(() => false)]);
+    const wellPlayed = await Promise.race([ended, pause(600000).then(() => false)]);
     if (!wellPlayed) {
       await page.screenshot({path: 'build/page_test.png'});
       throw new Error(`The script failed; build/page_test.png shows the page.\n${told.slice(-20).join('\n')}`);

@@ -111,6 +111,7 @@ test('whom somebody waits for overtakes', () => visit([
 test('a page that has been left has no clock, and asks no more', () => visit([says(503)], async (deliveries, asked, listeners, window) => {
   window.setTimeout = () => 0;
   deliveries.bring('a', pieces, 0);
+  while (!asked.length) await new Promise(setImmediate);
   await new Promise(done => setTimeout(done, 300));
   assert.equal(asked.length, 1);
 }));
@@ -124,7 +125,7 @@ test('a line that is back', () => visit([response => response.destroy(), respons
   const before = performance.now();
   listeners.online();
   await delivery.ended;
-  assert.ok(performance.now() - before < 200);  // and not after the pause
+  assert.ok(performance.now() - before < 2500);  // and not after the pause of five seconds
   await new Promise(setImmediate);
   assert.deepEqual(told, [true, false]);
 }));

@@ -49,9 +49,8 @@ before(async () => browser = await Browser.open(desktop));
 after(() => browser.close());
 
 async function open(errs, words, use) {
-  const site = await host(errs), page = await browser.program.newPage();
+  const site = await host(errs), page = await browser.newPage();
   try {
-    await page.setViewport(desktop);
     await page.goto(site.address + words);
     await use(page);
   } finally {
@@ -71,18 +70,18 @@ describe('The game starts though', () => {
     ['the host has had enough for some seconds', forAWhile(429)],
     ['the link is spoilt', () => false, '?language=%22de%22%3E&language'],
   ])
-    test(what, () => open(errs, words, page => page.waitForFunction(() => typeof Page === 'object' && Page.runs(), {timeout: 120000})));
+    test(what, () => open(errs, words, page => page.waitForFunction(() => typeof Page === 'object' && Page.runs())));
 });
 
 const asText = (name, response) => {
   if (name.endsWith('.js')) response.setHeader('Content-Type', 'text/plain').setHeader('X-Content-Type-Options', 'nosniff');
 };
 test('A host whose scripts no browser runs is told so', () => open(asText, '?language=de', page =>
-  page.waitForFunction(() => document.getElementById('words').textContent.includes('text/javascript'), {timeout: 30000})));
+  page.waitForFunction(() => document.getElementById('words').textContent.includes('text/javascript'))));
+
+const started = page => page.waitForFunction(() => typeof Page === 'object' && Page.runs() && !document.getElementById('splash'));
 
 describe('When the host gets a new version, the page goes over to it', async () => {
-  const started = page => page.waitForFunction(() => typeof Page === 'object' && Page.runs() && !document.getElementById('splash'),
-                                               {timeout: 120000});
   // It differs from the old one only by the name of a script.
   const read = name => readFile(join('build/browser/site', name), 'utf8');
   const index = await read('index.html'), [oldScript] = /package\.[\da-f]{8}\.js/.exec(index), newScript = 'package.00000001.js';
@@ -92,7 +91,7 @@ describe('When the host gets a new version, the page goes over to it', async () 
     else return false;
     return true;
   };
-  const isNew = page => page.waitForFunction(name => document.querySelector(`script[src="${name}"]`), {timeout: 60000}, newScript);
+  const isNew = page => page.waitForFunction(name => document.querySelector(`script[src="${name}"]`), {}, newScript);
 
   test('also when its old files have gone before it is there', async () => {
     const {program, packs: [start]} = JSON.parse(/const listed = (.*);/.exec(await read(oldScript))[1]);
@@ -137,12 +136,10 @@ describe('When the host gets a new version, the page goes over to it', async () 
 test('Who comes back plays though the host takes every request and answers none', () => {
   let hangs = false;
   return open(() => hangs, '', async page => {
-    const started = () => page.waitForFunction(() => typeof Page === 'object' && Page.runs() && !document.getElementById('splash'),
-                                               {timeout: 60000});
-    await started();
+    await started(page);
     await page.evaluate(() => navigator.serviceWorker.ready);
     hangs = true;
     await page.reload();
-    await started();
+    await started(page);
   });
 });

@@ -93,19 +93,22 @@ describe('In a browser', {concurrency: true}, () => {
 
   test('a level waits for a phone that is turned upright, and whoever reloads the page is asked first', () =>
     inBrowser(phone, async browser => {
-      const asked = [];
+      let asked;
+      const question = new Promise(done => asked = done);
       const page = await browser.play(server.address, `
         wait startup_finished 60000
         raise skip_tutorials
         wait 1000
         ${cook(3)}
-        wait goal.anim.done 60000`, page => page.on('dialog', dialog => asked.push(dialog.type()) && dialog.dismiss()));
+        wait goal.anim.done 60000`, page => page.on('dialog', dialog => {
+          asked(dialog.type());
+          dialog.dismiss();
+        }));
       const paused = page.evaluate(() => new Promise(done => addEventListener('heard', ({detail}) => detail === 'pause.game' && done())));
       await page.setViewport({...phone, width: phone.height, height: phone.width});
       await paused;
       await page.evaluate(() => void setTimeout(() => location.reload()));
-      await pause(3000);
-      assert.deepEqual(asked, ['beforeunload']);
+      assert.equal(await Promise.race([question, pause(60000)]), 'beforeunload');
       assert(await page.evaluate(() => Page.runs()));
     }));
 
