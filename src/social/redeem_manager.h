@@ -1,6 +1,7 @@
 #pragma once
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "base/object.h"
 #include "commands/command_call.h"
@@ -33,8 +34,9 @@ public:
     Share shareCode(const content::RedeemVO& offer, std::string_view code, const base::Value& more = {}) const;
 
     std::string getSenderReward(const content::RedeemVO& offer) const;  // their names, for texts; "" when there is none
-    static std::string inCapitals(std::string name);
     std::string getReceiverReward(const content::RedeemVO& offer) const;
+    static std::string inCapitals(std::string name);
+    static double amountOfFirst(const std::vector<std::string>& rewards);  // how many of it
 
 private:
     game::CorvaneContext& context_;
