@@ -44,8 +44,8 @@ void PreloadServerCommunicationManager::call(const base::Value& args, std::strin
 }
 
 void PreloadServerCommunicationManager::sendJournal(const std::shared_ptr<Journal>& journal, const std::string& authKey,
-                                                    base::Callback<void()> callback) {
-    constexpr std::size_t most = 5000;  // commands in one request; who has played for months without a line has more
+                                                    base::Callback<void()> callback, base::Callback<void()> goesOn) {
+    constexpr std::size_t most = 250;  // commands in one request: a slow line takes them within twenty seconds
     const base::Value values = journal->values(), waiting = journal->commands();
     base::Value commands = base::Value::list();
     for (const base::Value& command : waiting.items())
@@ -62,7 +62,9 @@ void PreloadServerCommunicationManager::sendJournal(const std::shared_ptr<Journa
             journal->answeredLate(commands[i], reply["data"][i]);
             ++answered;
         }
-        answered > 0 && putOff > 0 ? sendJournal(journal, authKey, callback) : callback();
+        if (answered == 0 || putOff == 0) return callback();
+        goesOn();
+        sendJournal(journal, authKey, callback, goesOn);
     };
     journalled_ = commands.size();
     begin({.address = serverUrl(context_), .method = platform::HttpRequest::Method::post, .form = {{"batch", base::writeJson(batch)}}},

@@ -12,12 +12,15 @@ struct News {
 };
 
 // The browser's own requests. What they bring waits here, by the request's number, until the game looks between two frames. Cookies go
-// only to where the page itself comes from. A browser doesn't say why it reaches nobody.
+// only to where the page itself comes from. A browser doesn't say why it reaches nobody, nor how much of a post has left: until a slow line
+// would have taken it, it counts as moving.
 EM_JS(int, httpSend, (const char* address, const char* form, const char* type, int unreachable, int cutShort, int badAddress), {
     const http = Module.http = Module.http || {next : 1, calls : new Map()};
     const call = {line : new AbortController(), parts : [], waiting : 0, total : 0, moved : 0, status : 0, ended : -1, detail : ""};
     const options = {signal : call.line.signal, credentials : 'same-origin'};
     if (type) Object.assign(options, {method : 'POST', body : UTF8ToString(form), headers : {'Content-Type' : UTF8ToString(type)}});
+    const began = performance.now(), size = type ? options.body.length : 0, slowest = 8;  // bytes in a millisecond
+    call.sent = () => Math.min(size, (performance.now() - began) * slowest);
     const fail = (failure, error) => Object.assign(call, {ended : failure, detail : String(error && error.message || error)});
     const read = async (answer) => {
         call.status = answer.status;
@@ -44,7 +47,7 @@ EM_JS(int, httpSend, (const char* address, const char* form, const char* type, i
 
 EM_JS(void, httpLook, (int number, News* news), {
     const call = Module.http.calls.get(number);
-    HEAPF64.set([ call.waiting, call.total, call.moved, call.status, call.ended ], news >> 3);
+    HEAPF64.set([ call.waiting, call.total, call.sent() + call.moved, call.status, call.ended ], news >> 3);
 });
 EM_JS(void, httpTake, (int number, char* to), {
     const call = Module.http.calls.get(number);
