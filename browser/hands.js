@@ -80,6 +80,8 @@ const Hands = (() => {
   }
   if (finger && parent === window) addEventListener('touchend', keepBackKey, {once: true});
 
+  // A box of a site takes the focus, and no finger would bring it back: the game would rest for ever.
+  for (const type of ['mousedown', 'touchstart']) addEventListener(type, () => document.hasFocus() || focus(), true);
   // The game takes what has been done at once, within the event.
   for (const type of ['mouseup', 'touchend'])
     addEventListener(type, () => {

@@ -68,7 +68,7 @@ var PAGE = {
     if (!names) return choose('You have chosen nobody');
     if (!await choose(title, names, [['yes', verb]])) return;
     const {complete} = await tell('send', {requestType, item: giftId, recipients: recipientIds, order: newOrder()});
-    if (complete.length === 0) return choose('That was enough for today', 'Each friend can give and get twice a day.');
+    if (complete.length === 0) return choose('That didn\'t go out', 'Each friend who plays can give and get twice a day.');
     requestType === 1 ? gamecontent.giftsSent(complete) : gamecontent.gamedatachange();
   },
   async startStaffing({staffingUId}) {
@@ -110,6 +110,7 @@ function choose(title, text, choices = []) {
   box.showModal();
   return new Promise(done => box.onclose = () => {
     box.remove();
+    find('iframe').focus();  // without it the game rests
     done(box.returnValue);
   });
 }

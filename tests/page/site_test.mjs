@@ -61,6 +61,10 @@ for (const [screenName, screen] of Object.entries({desktop, phone}))
       await play(first, site, 'Noor', 'give 7*ps_hardCash\nwait 3000');
       await play(first, site, 'Mila', `
         ${has('hard_currency', 0)}
+        console redeem claim
+        tap txt_incentivized_invites_code
+        type AB12
+        tap btn_close
         tap hud_btn_soft_currency
         wait game.data.change 60000
         wait 12000
@@ -69,6 +73,9 @@ for (const [screenName, screen] of Object.entries({desktop, phone}))
         wait game.data.change 60000
         wait 12000
         ${has('soft_currency', '7,000')}
+        tap land001_lvl0001
+        expect s_levelstart_play visible 1
+        tap btn_close
         console popup gifts
         wait 3000
         expect itemnoor/s_msg_player_name text Noor
