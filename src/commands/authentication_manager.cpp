@@ -219,7 +219,7 @@ void AuthenticationManager::registerPlayer(const Player& player, Answer register
 
 void AuthenticationManager::sendJournal(const std::string& player, const std::string& authKey, base::Callback<void()> next) {
     const auto journal = std::make_shared<Journal>(context_, player);
-    journal->empty() ? next() : server_.sendJournal(journal, authKey, std::move(next), [this] { change.call(); });
+    journal->empty() ? next() : server_.sendJournal(journal, authKey, std::move(next));
 }
 
 std::string AuthenticationManager::getGameAccountId() const {

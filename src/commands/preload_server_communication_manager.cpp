@@ -44,8 +44,8 @@ void PreloadServerCommunicationManager::call(const base::Value& args, std::strin
 }
 
 void PreloadServerCommunicationManager::sendJournal(const std::shared_ptr<Journal>& journal, const std::string& authKey,
-                                                    base::Callback<void()> callback, base::Callback<void()> goesOn) {
-    constexpr std::size_t most = 250;  // commands in one request: a slow line takes them within twenty seconds
+                                                    base::Callback<void()> callback) {
+    constexpr std::size_t most = 5000;  // commands in one request; who has played for months without a line has more
     const base::Value values = journal->values(), waiting = journal->commands();
     base::Value commands = base::Value::list();
     for (const base::Value& command : waiting.items())
@@ -62,9 +62,7 @@ void PreloadServerCommunicationManager::sendJournal(const std::shared_ptr<Journa
             journal->answeredLate(commands[i], reply["data"][i]);
             ++answered;
         }
-        if (answered == 0 || putOff == 0) return callback();
-        goesOn();
-        sendJournal(journal, authKey, callback, goesOn);
+        answered > 0 && putOff > 0 ? sendJournal(journal, authKey, callback) : callback();
     };
     journalled_ = commands.size();
     begin({.address = serverUrl(context_), .method = platform::HttpRequest::Method::post, .form = {{"batch", base::writeJson(batch)}}},

@@ -32,9 +32,8 @@ public:
 
     void call(const base::Value& args, std::string_view action, std::string_view authKey, std::string_view requestToken, Callback callback,
               Callback failureCallback = {});
-    // Brings what a player has done and the server doesn't know yet. `goesOn` hears of each part that is there, but the last.
-    void sendJournal(const std::shared_ptr<Journal>& journal, const std::string& authKey, base::Callback<void()> callback,
-                     base::Callback<void()> goesOn);
+    // Brings what a player has done and the server doesn't know yet.
+    void sendJournal(const std::shared_ptr<Journal>& journal, const std::string& authKey, base::Callback<void()> callback);
     void cancel();
 
 private:
