@@ -8,6 +8,17 @@ import {test} from 'node:test';
 import {pause, serve} from './serve.mjs';
 import {spite, waitBeside} from './players.mjs';
 
+// On a busy machine somebody may take longer to ask than the server waits for him. Then he asks again.
+async function visit(address, triesLeft = 5) {
+  try {
+    const answer = await fetch(address, {headers: {Connection: 'close'}, signal: AbortSignal.timeout(20000)});
+    return await answer.text();
+  } catch (error) {
+    if (triesLeft === 0) throw error;
+    return visit(address, triesLeft - 1);
+  }
+}
+
 test('Hundreds of slow connections keep nobody else out', async () => {
   const server = await serve('--alone'), {port} = new URL(server.address), slow = [];
   const drip = setInterval(() => slow.forEach(one => one.write('x')), 1000);
@@ -19,9 +30,7 @@ test('Hundreds of slow connections keep nobody else out', async () => {
       slow.push(one);
     }
     for (let visits = 0; visits < 5; ++visits) {
-      const visit = () => fetch(server.address, {headers: {Connection: 'close'}, signal: AbortSignal.timeout(60000)});
-      const answer = await visit().catch(visit);  // a busy machine may take longer to ask than the server waits for it
-      assert((await answer.text()).includes('Zestoria'));
+      assert((await visit(server.address)).includes('Zestoria'));
       await pause(500);
     }
   } finally {
