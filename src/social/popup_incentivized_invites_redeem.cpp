@@ -30,11 +30,10 @@ void PopupIncentivizedInvitesRedeem::initEveryTime() {
     const bool connect = context_.room<SocialScreens>().hasNetworks() && !context_.nativeShell->social->isFacebookLoggedIn();
     if (clip()->gotoAndStop(connect ? "connect" : "redeem")) context_.viewMaster->convertTextFields(clip());
     connectButtons();
-    const content::RedeemVO& offer = PopupIncentivizedInvitesShare::offer(context_);
-    const std::string reward = RedeemManager::inCapitals(context_.room<RedeemManager>().getReceiverReward(offer));
+    const std::string reward =
+        RedeemManager::inCapitals(context_.room<RedeemManager>().getReceiverReward(PopupIncentivizedInvitesShare::offer(context_)));
     constexpr const char* promise = "s_incentivized_invites_redeem_desc2";
-    setTextField(promise, base::replaceFirst(base::replaceFirst(context_.systemContext.text(promise), "{*reward*}", reward), "{*amount*}",
-                                             formatted(RedeemManager::amountOfFirst(offer.receiverRewards))));
+    setTextField(promise, base::replaceFirst(context_.systemContext.text(promise), "{*reward*}", reward));
     stage::TextField* last = nullptr;
     for (const char* const name : fields)
         if (auto* const field = byName<stage::TextField>(name, clip())) {

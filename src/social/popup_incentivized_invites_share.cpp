@@ -56,8 +56,7 @@ void PopupIncentivizedInvitesShare::initEveryTime() {
                                      {"s_incentivized_invites_desc1", RedeemManager::inCapitals(reward)},
                                      {"s_incentivized_invites_desc3", reward}})
         if (clips::FindChild::byName(text, clip()))
-            setTextField(text, base::replaceFirst(base::replaceFirst(context_.systemContext.text(text), "{*reward*}", name), "{*amount*}",
-                                                  formatted(RedeemManager::amountOfFirst(offer(context_).senderRewards))));
+            setTextField(text, base::replaceFirst(context_.systemContext.text(text), "{*reward*}", name));
     setTextField(redeemButton, connect ? "s_incentivized_invites_friend_invite_connect" : redeemButton);
     if (auto* const button = clips::FindChild::byName(redeemButton, clip())) button->visible = connect || mayClaim();
     analytics::ZestBIEvents(context_.systemContext).logPopupInteraction("modal_shown", "incent_invite");

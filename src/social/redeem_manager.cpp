@@ -63,10 +63,6 @@ std::string RedeemManager::inCapitals(std::string name) {
     return name;
 }
 
-double RedeemManager::amountOfFirst(const std::vector<std::string>& rewards) {
-    return rewards.empty() ? 0 : content::ScalarUtil::splitScalarString(rewards.front()).amount;
-}
-
 std::string RedeemManager::getSenderReward(const content::RedeemVO& offer) const { return nameOfFirst(context_, offer.senderRewards); }
 std::string RedeemManager::getReceiverReward(const content::RedeemVO& offer) const { return nameOfFirst(context_, offer.receiverRewards); }
 

@@ -1,7 +1,6 @@
 #pragma once
 #include <string>
 #include <string_view>
-#include <vector>
 
 #include "base/object.h"
 #include "commands/command_call.h"
@@ -34,9 +33,8 @@ public:
     Share shareCode(const content::RedeemVO& offer, std::string_view code, const base::Value& more = {}) const;
 
     std::string getSenderReward(const content::RedeemVO& offer) const;  // their names, for texts; "" when there is none
-    std::string getReceiverReward(const content::RedeemVO& offer) const;
     static std::string inCapitals(std::string name);
-    static double amountOfFirst(const std::vector<std::string>& rewards);  // how many of it
+    std::string getReceiverReward(const content::RedeemVO& offer) const;
 
 private:
     game::CorvaneContext& context_;
