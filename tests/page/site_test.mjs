@@ -28,9 +28,12 @@ async function play(browser, site, name, script, words = [], prepare = () => {})
       await (browser.screen.hasTouch ? button.tap() : button.click());
     };
     for (const other of await browser.program.pages()) if (other !== page) await other.close();  // the game runs in one tab
-    await page.evaluateOnNewDocument(() => addEventListener('fullscreenchange', () => {
-      window.isCovered = Boolean(document.fullscreenElement && document.querySelector('dialog'));
-    }));
+    await page.evaluateOnNewDocument(() => {
+      HTMLIFrameElement.prototype.focus = () => {};  // not every site gives it back
+      addEventListener('fullscreenchange', () => {
+        window.isCovered = Boolean(document.fullscreenElement && document.querySelector('dialog'));
+      });
+    });
     await page.goto(site.address);
     await page.deleteCookie(...await page.cookies());
     await page.reload();
