@@ -16,7 +16,7 @@ std::shared_ptr<stage::Pixels> comingAtlas(const Files& files, const std::string
     const auto unpack = [&files, name, width, height] {
         return stage::unpackImage(files.read(Folder::package, name).value_or(""), width, height);
     };
-    return std::make_shared<stage::Pixels>(width, height, unpack);
+    return std::make_shared<stage::Pixels>(width, height, unpack, [&files, name] { return files.here(name); });
 }
 
 bool pictureIsHere(const Files& files, const std::string& name) { return files.here(name); }

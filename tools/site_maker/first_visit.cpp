@@ -18,19 +18,20 @@ namespace {
 
 namespace fs = std::filesystem;
 
-// Remembers in which order files were read. Threads read side by side, so what came within one frame is put in order: each build makes the
-// same packs.
+// Remembers in which order files were wanted. Threads read some later, on a busy machine even in a later frame: so what the game asks for
+// counts already then, and what came within one frame is put in order. Each build makes the same packs.
 class Witness final : public platform::Files {
 public:
     Witness(const fs::path& package, const fs::path& own) : Files(package, own), package_(package) {}
 
     std::optional<std::string> read(platform::Folder folder, std::string_view name) const override {
         auto bytes = Files::read(folder, name);
-        if (folder == platform::Folder::package && bytes && !name.ends_with(".mp3")) note(fs::path(name).lexically_normal());
+        if (folder == platform::Folder::package && bytes) note(name);
         return bytes ? art::readable(std::move(*bytes)) : bytes;  // only pages can show AVIF
     }
     // Fonts for other letters than those of most languages, and those of boxes that only a phone shows, wait until somebody needs one.
     bool here(std::string_view name, bool wants) const override {
+        if (wants && exists(platform::Folder::package, name)) note(name);
         const bool isForMost = base::contains(name, "-latin-") && !base::contains(name, "-latin-ext-") && !name.starts_with("fonts/inter-");
         return wants || !name.starts_with("fonts/") || isForMost;
     }
@@ -47,7 +48,7 @@ public:
         for (const fs::directory_entry& entry : fs::recursive_directory_iterator(package_)) {
             const std::string name = fs::relative(entry.path(), package_);
             if (!name.starts_with(begin) || !entry.is_regular_file()) continue;
-            note(name);
+            add(name);
             found = true;
         }
         if (!found) throw std::runtime_error("The package has nothing that begins with " + begin + ".");
@@ -55,7 +56,10 @@ public:
     const Packs& packs() const { return packs_; }
 
 private:
-    void note(const std::string& name) const {
+    void note(std::string_view name) const {
+        if (!name.ends_with(".mp3")) add(fs::path(name).lexically_normal());
+    }
+    void add(const std::string& name) const {
         const std::lock_guard lock(mutex_);
         if (known_.insert(name).second) fresh_.insert(name);
     }
