@@ -47,6 +47,11 @@ std::vector<std::string> uidsIn(std::string_view entry) {
     return uids;
 }
 
+std::string readFile(const std::filesystem::path& path) {
+    std::ifstream file(path, std::ios::binary);
+    return std::string(std::istreambuf_iterator<char>(file), {});
+}
+
 struct Quiet : frame::ILog {
     void info(std::string_view, const frame::Caller&, std::string_view) override {}
     void warning(std::string_view, const frame::Caller&, std::string_view) override {}
@@ -133,15 +138,22 @@ public:
         for (const Patch& patch : translations_) checkTranslation(patch);
         for (const Patch& patch : game) checkIsListed(patch);
         checkPictures();
+        if (std::filesystem::exists(art.folder)) {
+            checkFiles<AssetsVO>("Assets", art.folder / "images");
+            checkFiles<SoundsVO>("Sounds", art.folder / "sounds");
+            for (const LandVO* land : metaData_.all<LandVO>()) checkRoom(*land, art);
+        }
         checkMachines();
         checkLevels();
         checkJourney();
         if (art.mapPlaces) {
+            for (const auto* land : metaData_.all<LandVO>()) checkDots(*land, *art.mapPlaces);
             for (const auto* gate : metaData_.all<StarGatesVO>()) checkGate("StarGates", *gate, *art.mapPlaces);
             for (const auto* gate : metaData_.all<StaffGatesVO>()) checkGate("StaffGates", *gate, *art.mapPlaces);
         }
         checkLists();
         checkLessons();
+        if (!art.parts.empty()) checkPointers(art.parts);
     }
 
     std::vector<std::string> faults;
@@ -344,6 +356,12 @@ private:
             if (!machine->anim.empty()) checkAnims("Machine", machine->uid, machine->anim, {"", "_in", "_out"});
     }
 
+    template <class Row>
+    void checkFiles(const char* sheet, const std::filesystem::path& folder) {
+        for (const Row* row : metaData_.all<Row>())
+            if (!std::filesystem::exists(folder / row->value)) report(sheet, row->uid, "value", row->value + " isn't made yet");
+    }
+
     void checkAnims(const std::string& sheet, const std::string& uid, const std::string& anim, std::initializer_list<const char*> phases) {
         for (const char* phase : phases)
             if (!metaData_.find<AnimsVO>(anim + phase)) report(sheet, uid, "anim", "there is no " + anim + phase + " in the sheet Anims");
@@ -370,13 +388,19 @@ private:
         return found;
     }
 
+    // What one that is marked as "partly" doesn't have yet shows in English.
     void checkTranslation(const Patch& patch) {
+        const base::Value& content = patch.json["content"];
         std::map<std::string, std::string> texts;
-        for (const base::Value& row : patch.json["content"]["objects"]["Strings"].items()) texts[row["uid"].text()] = row["value"].text();
+        for (const base::Value& row : content["objects"]["Strings"].items()) texts[row["uid"].text()] = row["value"].text();
+        for (const auto& [uid, text] : texts)
+            if (!metaData_.find<StringsVO>(uid)) report(patch.file, "Strings", uid, "", "there is no such text in English");
         for (const StringsVO* text : metaData_.all<StringsVO>()) {
-            if (texts[text->uid].empty())
+            const std::string& translated = texts[text->uid];
+            if (translated.empty() && content["partly"].truthy()) continue;
+            if (translated.empty())
                 report(patch.file, "Strings", text->uid, "", "not translated");
-            else if (placeholders(texts[text->uid]) != placeholders(text->value))
+            else if (placeholders(translated) != placeholders(text->value))
                 report(patch.file, "Strings", text->uid, "", "has other {*placeholders*} than the English text");
         }
     }
@@ -394,6 +418,17 @@ private:
         for (const MachineVO* machine : metaData_.all<MachineVO>())
             if (machine->finishProductLocation.empty() && cooking.contains(machine->type))
                 report("Machine", machine->uid, "finish_product_location", "is missing: nobody could take what it has cooked");
+    }
+
+    // What shows bears the name of its row or of a part of a drawing. An empty name points at nothing, and means it.
+    void checkPointers(const std::set<std::string>& parts) {
+        const auto isThere = [&](const std::string& name) {
+            return name.empty() || parts.contains(name) || base::startsWith(name, "order_bubble_seat") ||
+                   metaData_.find(base::replaceFirst(name, "_final_product_bubble", ""));
+        };
+        for (const TutorialStepVO* step : metaData_.all<TutorialStepVO>())
+            for (const auto& [column, name] : {std::pair("highlight_object", step->highlightObject), {"click_object", step->clickObject}})
+                if (!isThere(name)) report("TutorialStep", step->uid, column, "nothing that shows is called " + name);
     }
 
     // Where a lesson points at a machine that an upgrade has replaced, the kitchen would stand still for nothing.
@@ -492,6 +527,38 @@ private:
             for (auto level = std::next(levels.begin()); level != levels.end(); ++level)
                 if (level->first != std::prev(level)->first + 1)
                     report("Levels", level->second, "level_seq", "leaves a gap: nobody could come here");
+    }
+
+    // Machines stand a little before each other, and cover less than a fourth. Where one isn't needed stands its dressing.
+    void checkRoom(const LandVO& land, const Art& art) {
+        struct Place {
+            const MachineVO& machine;
+            stage::Rect area;
+        };
+        std::vector<Place> places;
+        for (const std::string& type : land.equipTypes) {
+            const auto machines = metaData_.all<MachineVO>();
+            const auto first = std::ranges::find(machines, type, &MachineVO::type);  // better ones take its place
+            if (first == machines.end()) continue;
+            const MachineVO& machine = **first;
+            stage::Rect area = art.areaOf(metaData_.get<AssetsVO>(machine.imagePath).value);
+            area.x = machine.location.x, area.y = machine.location.y;
+            places.push_back({machine, area});
+        }
+        const auto size = [](const stage::Rect& area) { return area.width * area.height; };
+        for (auto one = places.begin(); one != places.end(); ++one)
+            for (auto other = places.begin(); other != one; ++other)
+                if (4 * size(one->area.common(other->area)) > std::min(size(one->area), size(other->area)))
+                    report("Machine", one->machine.uid, "location", other->machine.uid + " stands there in " + land.uid);
+    }
+
+    void checkDots(const LandVO& land, stage::Clip& places) {
+        if (land.levels.empty()) return;
+        if (!places.gotoAndStop(land.dotLocationFramelabel))
+            return report("Land", land.uid, "dot_location_framelabel", "map_dots.svg has no such frame");
+        for (std::size_t dot = 1; dot <= land.levels.size(); ++dot)  // they count from 1
+            if (!clips::FindChild::byName("dot_lvl" + std::to_string(dot), &places))
+                report("Levels", land.levels[dot - 1], "", "has no place on the map: map_dots.svg lacks dot_lvl" + std::to_string(dot));
     }
 
     // A panel of the map shows the gate before its first dot.
@@ -659,9 +726,11 @@ private:
     std::map<std::string, std::set<std::string, std::less<>>, std::less<>> names_;  // by what the choices of a rule call them
 };
 
-std::string readFile(const std::filesystem::path& path) {
-    std::ifstream file(path, std::ios::binary);
-    return std::string(std::istreambuf_iterator<char>(file), {});
+void addParts(const stage::Symbol& symbol, std::set<std::string>& parts) {
+    for (const stage::Placement& part : symbol.placements) {
+        parts.insert(part.name);
+        if (const auto* const inner = std::get_if<stage::SymbolPart>(&part.content)) addParts(**inner, parts);
+    }
 }
 
 }  // namespace
@@ -682,13 +751,22 @@ std::vector<Patch> readPatchFolder(const std::filesystem::path& folder) {
 }
 
 Art readArt(const std::filesystem::path& folder) {
-    Art art;
-    if (!std::filesystem::exists(folder)) return art;
-    for (const auto& entry : std::filesystem::recursive_directory_iterator(folder)) {
+    Art art{.folder = folder};
+    art.areaOf = [images = folder / "images", known = std::map<std::string, stage::Rect>()](const std::string& file) mutable {
+        const auto [area, isNew] = known.try_emplace(file);
+        if (isNew && std::filesystem::is_regular_file(images / file)) {
+            const auto picture = stage::readImage(readFile(images / file), file);
+            area->second = {0, 0, 1.0 * picture->width(), 1.0 * picture->height()};
+        }
+        return area->second;
+    };
+    if (!std::filesystem::exists(folder / "art")) return art;
+    for (const auto& entry : std::filesystem::recursive_directory_iterator(folder / "art")) {
         if (entry.path().extension() != ".art") continue;
         const auto library = stage::Library::read(readFile(entry.path()), entry.path().string());
         const std::vector<std::string> names = library->names();
         art.clips.insert(art.clips.end(), names.begin(), names.end());
+        for (const std::string& name : names) addParts(*library->find(name), art.parts);
         if (auto places = library->instance("map_dot_templates")) art.mapPlaces = std::move(places);
     }
     return art;

@@ -1,10 +1,13 @@
 #pragma once
 #include <filesystem>
+#include <functional>
 #include <memory>
+#include <set>
 #include <string>
 #include <vector>
 
 #include "content/patch.h"
+#include "stage/geometry.h"
 
 namespace stage {
 class Clip;
@@ -14,8 +17,11 @@ namespace content {
 
 // What rows need of the art. Nothing is asked of what isn't there.
 struct Art {
-    std::vector<std::string> clips;          // of all libraries
-    std::shared_ptr<stage::Clip> mapPlaces;  // where the dots of each land stand
+    std::vector<std::string> clips;                              // of all libraries
+    std::set<std::string> parts;                                 // what is in them, by name
+    std::shared_ptr<stage::Clip> mapPlaces;                      // where the dots of each land stand
+    std::filesystem::path folder;                                // of all pictures and sounds
+    std::function<stage::Rect(const std::string& file)> areaOf;  // of a picture
 };
 
 // Finds what is wrong with the content before a player does: cells that fit no field, words and uids that lead nowhere, dishes that can't
@@ -26,7 +32,7 @@ std::vector<std::string> checkContent(const std::vector<Patch>& patches, const A
 // All patch files of a folder, in the order in which the game reads them. Throws when one is no patch.
 std::vector<Patch> readPatchFolder(const std::filesystem::path& folder);
 
-// All art libraries in a folder; none while the art isn't compiled.
+// What the art compiler has made in a folder; nothing while it hasn't.
 Art readArt(const std::filesystem::path& folder);
 
 }  // namespace content

@@ -1,5 +1,7 @@
 #include "content/content_checker.h"
 
+#include <gmock/gmock.h>
+
 #include "base/text.h"
 #include "platform/files.h"
 #include "tests/content/content_fixture.h"
@@ -44,6 +46,16 @@ TEST_F(ContentCheckerTest, NamesEachFaultWithFileAndRow) {
          })
         EXPECT_TRUE(base::contains(faults, fault)) << fault << "\nis missing in\n" << faults;
     EXPECT_FALSE(base::contains(faults, "p_patty")) << faults;
+}
+
+TEST_F(ContentCheckerTest, ATranslationThatHasOnlyBegunMayLackTextsButHasNoOthers) {
+    Patch begun = patch(R"({"Strings": [{"uid": "s_a", "value": "Invités"}, {"uid": "s_aa", "value": "Invités"}]})", "strings_fr_FR.json");
+    const Patch english =
+        patch(R"({"Strings": [{"uid": "s_a", "value": "Guests"}, {"uid": "s_b", "value": "Stars"}]})", "strings_en_US.json");
+    EXPECT_THAT(checkContent({english, begun}), testing::ElementsAre("strings_fr_FR.json: Strings s_aa: there is no such text in English",
+                                                                     "strings_fr_FR.json: Strings s_b: not translated"));
+    base::Value(begun.json["content"]).set("partly", true);
+    EXPECT_THAT(checkContent({english, begun}), testing::ElementsAre("strings_fr_FR.json: Strings s_aa: there is no such text in English"));
 }
 
 TEST_F(ContentCheckerTest, FindsEachWrongWordAndEachPriceThatWouldBeFree) {
@@ -99,13 +111,14 @@ TEST_F(ContentCheckerTest, FindsEachWrongWordAndEachPriceThatWouldBeFree) {
 
 TEST_F(ContentCheckerTest, TheGamesOwnContentIsSoundAndEachSingleMistakeInItIsFound) {
     std::vector<Patch> game = readPatchFolder(platform::packageFolder() / "patches");
-    const Art art = readArt(platform::packageFolder() / "deploy_ipad1" / "art");
+    const Art art = readArt(platform::packageFolder() / "deploy_ipad1");
     ASSERT_EQ(base::join(checkContent(game, art), "\n"), "");
     const struct {
         const char *sheet, *row, *fault;
     } mistakes[] = {
         {"TutorialStep", R"({"uid": "tut_step_grill", "click_object": "EMPTY"})", "click_object"},
         {"TutorialStep", R"({"uid": "tut_step_grill", "speech_text": "s_tut_gril"})", "speech_text"},
+        {"TutorialStep", R"({"uid": "tut_step_grill", "click_object": "app_gril"})", "nothing that shows is called app_gril"},
         {"TutorialSequence", R"({"uid": "tut_seq_map", "step": "EMPTY"})", "step"},
         {"GrindableGoal", R"({"uid": "goal_burgers", "complete_reward": "EMPTY"})", "complete_reward"},
         {"GrindableGoal", R"({"uid": "goal_burgers", "goal_param": ["product=p_burger"]})", "amount"},
@@ -124,6 +137,8 @@ TEST_F(ContentCheckerTest, TheGamesOwnContentIsSoundAndEachSingleMistakeInItIsFo
         {"Land", R"({"uid": "land003", "levels": ["land003_lvl0017"]})", "land003_lvl0018: lies in no land"},
         {"Land", R"({"uid": "land003", "panel_anims": ["anim_map_5"]})", "panel_anims"},
         {"Land", R"({"uid": "land003", "equip_types": "EMPTY"})", "equip_types"},
+        {"Land", R"({"uid": "land003", "dot_location_framelabel": "land001"})", "land003_lvl0025: has no place on the map"},
+        {"Machine", R"({"uid": "app_cones", "location": "209|1146"})", "app_icecream stands there in land002"},
         {"StarGates", R"({"uid": "starGate_fuel_1", "tokens_req": "EMPTY"})", "tokens_req"},
         {"StarGates", R"({"uid": "starGate_fuel_2", "level_blocked": "land002_lvl0010"})", "isn't the first one of its panel"},
         {"StaffGates", R"({"uid": "staffGate_1", "timer": "EMPTY"})", "timer"},
@@ -141,6 +156,7 @@ TEST_F(ContentCheckerTest, TheGamesOwnContentIsSoundAndEachSingleMistakeInItIsFo
         {"Collections", R"({"uid": "col_beach", "items": ["pz_shell"]})", "five different finds"},
         {"Story", R"({"uid": "story_new", "speech": "s_coins"})", "nothing leads to this step"},
         {"Assets", R"({"uid": "img_star", "value": "EMPTY"})", "value"},
+        {"Assets", R"({"uid": "img_star", "value": "img_stra.png"})", "img_stra.png isn't made yet"},
         {"Assets", R"({"uid": "img_a", "value": "a.png"}, {"uid": "img_a", "value": "b.png"})", "has a row of this name already"},
         {"Assets", R"({"uid": "app_grill", "value": "a.png"})", "has a row of this name already"},
         {"TutorialSequence", R"({"uid": "tut_seq_map", "step": []})", "step: is missing"},
@@ -156,7 +172,7 @@ TEST_F(ContentCheckerTest, TheGamesOwnContentIsSoundAndEachSingleMistakeInItIsFo
         {"Upgrade", R"({"uid": "up_grill_3", "base_item": ["1*app_grill"]})", "isn't the \"next_item\" of up_grill_2"},
         {"UpgradeSet", R"({"uid": "up_grill", "land": "EMPTY"})", "land: is missing"},
         {"UpgradeSet", R"({"uid": "up_i_tomato", "unlock_cost": ["8*highest_level"]})", "fewer than two levels from then on need i_tomato"},
-        {"InAppPurchase", R"({"uid": "iap_bundle_snack", "normal_price": "4.99"})", "the bank asks only 4.11 for what it holds"},
+        {"InAppPurchase", R"({"uid": "iap_bundle_snack", "normal_price": "4.99"})", "normal_price: the bank asks only"},
         {"Levels", R"({"uid": "land002_lvl0012", "customers": ["cust_ben|1", "cust_rosa|1", "cust_bo|1", "cust_mei|1"]})",
          "nobody there has a favourite"},
         {"InAppPurchase", R"({"uid": "iap_gems_1", "reward": "EMPTY"})", "reward: is missing"},

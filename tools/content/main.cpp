@@ -6,6 +6,8 @@
 #include <filesystem>
 #include <fstream>
 #include <iterator>
+#include <map>
+#include <set>
 
 #include "base/encoding.h"
 #include "base/text.h"
@@ -17,8 +19,7 @@ namespace fs = std::filesystem;
 namespace {
 
 constexpr const char* usage = R"(Usage:
-  content                 checks data/patches and names each fault; counts the pictures and sounds that aren't made yet
-  content --missing       names those, too
+  content                 checks data/patches and names each fault
   content SHEET [UID]     lists the rows of a sheet, or one of them whole
   --data FOLDER           reads other patches
   --package FOLDER        looks for pictures, clips and sounds there (build/package)
@@ -27,7 +28,6 @@ constexpr const char* usage = R"(Usage:
 
 struct Options {
     fs::path data = "data/patches", package = "build/package", art = "data/art";
-    bool missing = false;
     std::vector<std::string> words;
 };
 
@@ -37,18 +37,6 @@ std::string read(const fs::path& path) {
 }
 
 using Sheets = base::OrderedMap<content::SheetData>;
-
-// Files that rows name and the build hasn't made.
-void countMissing(const Options& options, const Sheets& sheets, const char* sheetName, const char* folder, const char* what) {
-    const content::SheetData* sheet = sheets.find(sheetName);
-    if (!sheet) return;
-    std::vector<std::string> missing;
-    for (const auto& [uid, row] : sheet->rows)
-        if (!fs::exists(options.package / "deploy_ipad1" / folder / row.values["value"].text())) missing.push_back(uid);
-    fmt::print("{} of {} {} aren't made yet.\n", missing.size(), sheet->rows.size(), what);
-    if (options.missing)
-        for (const std::string& uid : missing) fmt::print("  {}\n", uid);
-}
 
 // A field that is called "s_…" in a drawing shows the text of this name.
 void checkDrawings(const Options& options, const Sheets& sheets, std::vector<std::string>& faults) {
@@ -67,15 +55,55 @@ void checkDrawings(const Options& options, const Sheets& sheets, std::vector<std
     }
 }
 
+// Players see the languages that locale.json names.
+void checkLanguages(const Options& options, const std::vector<content::Patch>& patches, std::vector<std::string>& faults) {
+    const fs::path file = options.data / "../app/locale.json";
+    if (!fs::exists(file)) return;
+    std::set<std::string> texts;
+    for (const content::Patch& patch : patches)
+        if (const std::string name = fs::path(patch.file).filename(); name.starts_with("strings_")) texts.insert(name);
+    for (const auto& [language, locale] : base::parseJson(read(file))["locales"].entries())
+        for (const base::Value& each : locale["supported"].items())
+            if (const std::string name = "strings_" + each["patchID"].text() + ".json"; texts.erase(name) == 0)
+                faults.push_back("locale.json: " + language + " needs its texts in " + name);
+    for (const std::string& name : texts) faults.push_back(name + ": nobody sees it until locale.json names this language");
+}
+
+// What a language doesn't have yet shows in English.
+void countUntranslated(const std::vector<content::Patch>& patches, const Sheets& sheets) {
+    const content::SheetData* texts = sheets.find("Strings");
+    for (const content::Patch& patch : patches)
+        if (const base::Value& content = patch.json["content"]; texts && content["partly"].truthy())
+            fmt::print("{} has {} of {} texts.\n", patch.file, content["objects"]["Strings"].items().size(), texts->rows.size());
+}
+
+// A phone's own store asks what the designers have written.
+void checkPrices(const Options& options, const Sheets& sheets, std::vector<std::string>& faults) {
+    const fs::path file = options.data / "../app/world.json";
+    const content::SheetData* packs = sheets.find("InAppPurchase");
+    if (!packs || !fs::exists(file)) return;
+    std::map<std::string, double> prices;
+    for (const base::Value& product : base::parseJson(read(file))["store"].items())
+        prices[product["productId"].text()] = product["price"].number();
+    for (const auto& [uid, row] : packs->rows) {
+        const std::string product = row.values["product_id"].text();
+        if (!prices.contains(product))
+            faults.push_back("world.json: \"store\" doesn't have " + product + ", which " + uid + " sells");
+        else if (prices[product] != row.values["premium_price"].number())
+            faults.push_back("world.json: \"store\" has another price for " + product + " than " + uid);
+    }
+}
+
 int check(const Options& options, const std::vector<content::Patch>& patches, const Sheets& sheets) {
-    std::vector<std::string> faults = content::checkContent(patches, content::readArt(options.package / "deploy_ipad1" / "art"));
+    std::vector<std::string> faults = content::checkContent(patches, content::readArt(options.package / "deploy_ipad1"));
     checkDrawings(options, sheets, faults);
+    checkPrices(options, sheets, faults);
+    checkLanguages(options, patches, faults);
     for (const std::string& fault : faults) fmt::print("{}\n", fault);
     std::size_t rows = 0;
     for (const auto& [name, sheet] : sheets) rows += sheet.rows.size();
     fmt::print("{} rows in {} sheets, {}.\n", rows, sheets.size(), faults.empty() ? "all sound" : fmt::format("{} faults", faults.size()));
-    countMissing(options, sheets, "Assets", "images", "pictures");
-    countMissing(options, sheets, "Sounds", "sounds", "sounds");
+    countUntranslated(patches, sheets);
     return faults.empty() ? 0 : 1;
 }
 
@@ -102,9 +130,7 @@ int main(int count, char** words) try {
     Options options;
     for (int i = 1; i < count; ++i) {
         const std::string word = words[i];
-        if (word == "--missing")
-            options.missing = true;
-        else if (word == "--data" && i + 1 < count)
+        if (word == "--data" && i + 1 < count)
             options.data = words[++i];
         else if (word == "--package" && i + 1 < count)
             options.package = words[++i];
