@@ -6,6 +6,7 @@
 
 #include "base/numbers.h"
 #include "base/text.h"
+#include "base/time_source.h"
 #include "hub/central_hub.h"
 #include "platform/fonts.h"
 #include "platform/platform.h"
@@ -60,6 +61,13 @@ const Option table[] = {
      }},
     {"--fresh", "", "begin as a new player; what was reached before is gone",
      [](Options& options, const std::string&) { options.fresh = true; }},
+    {"--date", "2030/01/11", "with --headless: begin on this day, to see what is on offer then",
+     [](Options& options, const std::string& value) {
+         const auto date = base::getUTCTime(value);
+         if (!date || *date < base::SteppedTime().sinceEpoch())
+             refuse("A date looks like 2030/01/11; earlier ones than 2030/01/02 don't work.");
+         options.date = *date;
+     }},
     {"--size", "1280x960", "size of the window",
      [](Options& options, const std::string& value) {
          const std::vector<std::string> sides = base::split(value, "x");
@@ -114,6 +122,7 @@ std::string helpText() {
 std::unique_ptr<platform::Platform> openHeadless(const Options& options) {
     hub::CentralHub::instance(hub::deviceBuild).log()->logLevel = hub::FormattedLogger::LOGLEVEL_WARN;  // nobody reads along
     auto platform = platform::Platform::headless();
+    if (options.date > 0) static_cast<base::SteppedTime&>(*platform->time).sleep(options.date - platform->time->sinceEpoch());
     if (!options.server.empty()) platform->secureRandomBytes = base::secureRandomBytes;  // it remembers the players of earlier runs
     platform->stage = stage::Stage::make(stage::Stage::standardWidth, platform::stageHeightFor(options.width, options.height));
     platform->device = options.device;

@@ -1,4 +1,5 @@
 #pragma once
+#include <cstdint>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -23,7 +24,8 @@ struct Options {
     std::string level;     // where it begins, instead of the map
     std::string popup;     // one to look at
     double speed = 1;
-    bool bot = false;  // cooks by itself
+    bool bot = false;       // cooks by itself
+    std::int64_t date = 0;  // on which it begins without a window; 0: on the usual one
     bool headless = false, fresh = false, help = false;
 };
 

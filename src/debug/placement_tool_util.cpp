@@ -2,6 +2,7 @@
 
 #include <fmt/format.h>
 
+#include <algorithm>
 #include <cmath>
 
 #include "base/numbers.h"
@@ -12,6 +13,7 @@
 #include "game/corvane_context.h"
 #include "kitchen/kitchen.h"
 #include "kitchen/kitchen_controller.h"
+#include "kitchen/kitchen_view.h"
 #include "kitchen/machines/machine.h"
 #include "kitchen/machines/machine_controller.h"
 
@@ -20,6 +22,13 @@ namespace {
 
 constexpr const char* labels[] = {"location", "uid", "coords"};
 constexpr const char* nothingSelected = "NO ITEM SELECTED";
+
+std::shared_ptr<stage::TextField> makeLabel(std::string_view text = {}) {
+    const auto label = stage::TextField::make(text, {.font = "Arial", .size = 26, .colour = 0});
+    label->background = 0xffffff;
+    label->setAutoSize(stage::AutoSize::left);
+    return label;
+}
 
 }  // namespace
 
@@ -31,15 +40,12 @@ void PlacementToolUtil::setPlacementOn(bool on) {
     kitchen_ = nullptr;
     if (!on) return;
     catcher_ = stage::Container::make("placement");
-    catcher_->drawing.rectangle({0, 0, context_.stage->stageWidth(), context_.stage->stageHeight()}, 0, 0);
     catcher_->addEventListener(stage::events::mouseDown, base::on<&PlacementToolUtil::pressed>(this));
     catcher_->addEventListener(stage::events::mouseMove, base::on<&PlacementToolUtil::moved>(this));
     panel_ = stage::Container::make("placement_texts");
     for (const char* const name : labels) {
-        const auto label = stage::TextField::make({}, {.font = "Arial", .size = 26, .colour = 0});
+        const auto label = makeLabel();
         label->name = name;
-        label->background = 0xffffff;
-        label->setAutoSize(stage::AutoSize::left);
         label->y = 34 * static_cast<double>(panel_->childCount());
         panel_->addChild(label);
     }
@@ -119,7 +125,31 @@ stage::Point PlacementToolUtil::place() const {
     return object ? stage::Point{object->x - current_.offset.x, object->y - current_.offset.y} : stage::Point{};
 }
 
+// From where to where each machine reaches, or what stands there instead: all else is free.
+void PlacementToolUtil::showPlaces() const {
+    catcher_->removeChildren();
+    catcher_->drawing.clear();
+    catcher_->drawing.rectangle({0, 0, context_.stage->stageWidth(), context_.stage->stageHeight()}, 0, 0);
+    if (!context_.kitchenController->inKitchen()) return;
+    const stage::Container& room = *context_.kitchenController->kitchen()->view->layerKitchenFront;
+    for (const std::string& type : context_.locationRow()->equipTypes) {
+        const auto machines = context_.metaData->all<content::MachineVO>();
+        const auto first = std::ranges::find(machines, type, &content::MachineVO::type);
+        const auto* picture = clips::FindChild::byName(type, context_.topLayer.get());
+        const std::string& name = picture ? picture->parent()->name : (*first)->dressing;
+        if (!picture) picture = clips::FindChild::byName(name, context_.topLayer.get());
+        if (!picture) continue;
+        const stage::Rect place = picture->bounds(room), frame = picture->bounds(*catcher_);
+        catcher_->drawing.border(frame, 0x00ff00, 4);
+        const auto label =
+            makeLabel(fmt::format("{}\n{:.0f}|{:.0f}\n{:.0f}|{:.0f}", name, place.x, place.y, place.right(), place.bottom()));
+        label->x = frame.x, label->y = frame.y;
+        catcher_->addChild(label);
+    }
+}
+
 void PlacementToolUtil::showTexts() const {
+    showPlaces();
     const auto write = [&](const char* name, const std::string& text) { panel_->child<stage::TextField>(name)->setText(text); };
     const content::LandVO* const land = context_.locationRow();
     write("location", land ? "Location UID = " + land->uid + "Level UID = " + context_.currLevel : "Location: ");

@@ -14,8 +14,9 @@ class CorvaneContext;
 
 namespace debug {
 
-// Moves machines, their buttons and the chef with the mouse or the arrow keys, while the kitchen stands still. What it shows as their
-// place can be written into the content: "location" of a machine, "button_offset" of a button, "c_avatar_kitchen_pos" of the chef.
+// Shows which places of a kitchen are taken, and moves machines, their buttons and the chef with the mouse or the arrow keys, while the
+// kitchen stands still. What it shows as their place can be written into the content: "location" of a machine, "button_offset" of a button,
+// "c_avatar_kitchen_pos" of the chef.
 class PlacementToolUtil : public base::Object {
 public:
     explicit PlacementToolUtil(game::CorvaneContext& context) : context_(context) {}
@@ -37,6 +38,7 @@ private:
     Item itemAt(const stage::Point& point) const;
     void pressed(stage::Event& event);
     void moved(stage::Event& event);
+    void showPlaces() const;
     void showTexts() const;
 
     game::CorvaneContext& context_;

@@ -485,6 +485,11 @@ constexpr Word words[] = {
      [](Commands& console, Text text) {
          if (const auto* const story = console.context.metaData->find<content::StoryVO>(after(text, 6))) console.context.stories->startLoading(*story);
      }},
+    {"lesson ", Word::prefix, closes, "<uid> - is taught again when its time comes: lesson tut_seq_cheese",
+     [](Commands& console, Text text) {
+         const auto* const lesson = console.context.metaData->find<content::TutorialSequenceVO>(after(text, 7));
+         lesson ? console.context.tutorials->teachAgain(*lesson) : void(console.outcome = Outcome::unknown);
+     }},
     {"pu ", Word::prefix, stays, "<name> - opens a popup, too",
      [](Commands& console, Text text) { console.outcome = console.openPopup(after(text, 3)); }},
     {"drop heartgem", Word::prefix, stays, listed,

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "assets/asset_groups.h"
+#include "base/has.h"
 #include "commands/server_communication_manager.h"
 #include "content/meta_data.h"
 #include "content/rows/tutorial_rows.h"
@@ -140,6 +141,11 @@ void TutorialController::skipAll() {
     endTutorial();
     for (const TutorialSequenceVO* const sequence : std::exchange(pending_, {}))
         context_.scalarUtil->setScalar(sequence->uid, TutorialModel::TUT_SEQ_STATE_COMPLETED);
+}
+
+void TutorialController::teachAgain(const TutorialSequenceVO& sequence) {
+    if (!base::has(pending_, &sequence)) pending_.push_back(&sequence);
+    context_.scalarUtil->setScalar(sequence.uid, TutorialModel::TUT_SEQ_STATE_AVAILABLE);
 }
 
 // Taps reach the game again, and the server hears what was done.

@@ -29,6 +29,8 @@ public:
     void breakOff();                                                         // at once, and it begins again when its time comes
     void skipAll();  // also those that are still to come: whoever plays knows how. "skip_tutorials" on the bus does the same
 
+    void teachAgain(const content::TutorialSequenceVO& sequence);  // when its time comes next, whoever has had it
+
     // What the step waits for: a tap on it, or a finger that sweeps over it.
     bool wants(const stage::DisplayObject& item) const { return view_.handleItemClicked(item); }
     void handleItemClicked(stage::DisplayObject& item);

@@ -5,6 +5,7 @@
 #include "debug/level_jump.h"
 #include "debug/zestoria_debug_commands.h"
 #include "frame/hashtable.h"
+#include "guide/tutorial_controller.h"
 #include "kitchen/kitchen_controller.h"
 #include "kitchen/rules/level_model.h"
 #include "map/locations.h"
@@ -102,7 +103,22 @@ TEST_F(ConsoleTest, WordsAreTriedInTheirOrder) {
         run(text);
     EXPECT_EQ(value("ps_hardCash"), before);
     EXPECT_EQ(run("ending"), Outcome::closes) << "everything that begins with \"end\" closes the console";
-    for (const char* const slip : {"hum", "plya 5", "popup storre"}) EXPECT_FALSE(console().run(slip)) << "a script fails here";
+    for (const char* const slip : {"hum", "plya 5", "popup storre", "lesson tut_seq_sumy"})
+        EXPECT_FALSE(console().run(slip)) << "a script fails here";
+}
+
+TEST_F(ConsoleTest, TeachesALessonAgain) {
+    start();
+    const auto isTaught = [this] {
+        world().scalarUtil->setTutScalar("tut_twist_eff_sunny", 0);
+        world().scalarUtil->setTutScalar("tut_twist_eff_sunny", 1);
+        platform->step(1000);
+        return world().tutorials->isShowing();
+    };
+    openLevelsBefore(world(), "land001_lvl0003");
+    EXPECT_FALSE(isTaught());
+    EXPECT_TRUE(console().run("lesson tut_seq_sunny"));
+    EXPECT_TRUE(isTaught());
 }
 
 TEST_F(ConsoleTest, HelpBeginsWithTheListThatIsAlwaysTheSame) {

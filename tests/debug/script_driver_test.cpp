@@ -38,7 +38,8 @@ struct ScriptDriverTest : testing::Test {
 
 TEST_F(ScriptDriverTest, TapsWaitsAndLooks) {
     raise = "ready";
-    EXPECT_EQ(play("wait ready\ntap popup/close  # the red one\nexpect popup x 100\nexpect popup exists 1\nexpect popup visible true\nquit"), 0);
+    EXPECT_EQ(
+        play("wait ready\ntap popup/close  # the red one\nexpect popup x 100\nexpect popup exists 1\nexpect popup visible true\nquit"), 0);
     EXPECT_EQ(clicks, 1);
 }
 
@@ -67,7 +68,8 @@ TEST(CommandLine, ReadsOptionsAndNamesWhatIsWrong) {
     EXPECT_EQ(options.device.language, "de");
     EXPECT_EQ(options.height, 900);
     EXPECT_TRUE(options.fresh);
-    for (const char* wrong : {"--sise", "--size=big", "--speed=0", "--device=toaster", "--server=ftp://x", "--script"})
+    for (const char* wrong :
+         {"--sise", "--size=big", "--speed=0", "--device=toaster", "--server=ftp://x", "--date=monday", "--date=2026/01/03", "--script"})
         EXPECT_THROW(readCommandLine({wrong}), std::runtime_error) << wrong;
 }
 
