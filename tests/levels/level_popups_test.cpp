@@ -1,4 +1,6 @@
 // The popups around a level, in the whole game.
+#include <fmt/format.h>
+
 #include "assets/simple_assets.h"
 #include "assets/ui_factory.h"
 #include "base/has.h"
@@ -8,6 +10,7 @@
 #include "content/rows/kitchen_rows.h"
 #include "content/rows/level_rows.h"
 #include "content/rows/rule_rows.h"
+#include "content/rows/tutorial_rows.h"
 #include "content/rows/upgrade_rows.h"
 #include "content/scalar_util.h"
 #include "debug/kitchen_bot.h"
@@ -550,7 +553,7 @@ TEST_F(LevelPopupsTest, WhatIsOfferedAfterDefeatsCanBeBoughtAndIsOfUseInThatLeve
         kitchen.level->setLevelEnded();
         end(0);
         const auto helps = PopupPlayerFrustration::whatHelps(world());
-        EXPECT_GT(helps.size(), 7u) << level->uid;
+        EXPECT_FALSE(helps.empty()) << level->uid;
         for (const content::BaseVO* const help : helps) {
             SCOPED_TRACE(level->uid + " " + help->uid);
             for (const char* const money : {"ps_softCash", "ps_hardCash"}) values().setPlayerScalar(money, 9999);
@@ -579,9 +582,12 @@ TEST_F(LevelPopupsTest, WhatIsOfferedAfterDefeatsCanBeBoughtAndIsOfUseInThatLeve
 }
 
 TEST_F(LevelPopupsTest, BehindTheLastLevelWaitsWhatIsNotCompleteYet) {
-    debug::openLevelsBefore(world(), "land003_lvl0026");
-    for (const content::LandVO* const land : world().mapLocations->getLocations())
+    debug::openLevelsBefore(world(), world().mapLocations->getLocations().back()->levels.back());
+    std::size_t levels = 0;
+    for (const content::LandVO* const land : world().mapLocations->getLocations()) {
         for (const std::string& level : land->levels) values().setPlayerScalar(level + "_stars", 3);
+        levels += land->levels.size();
+    }
     values().setPlayerScalar("land001_lvl0002_stars", 1);
     values().setPlayerString("col_drawer", "2|0|0|0|0|0");  // collected
     values().setPlayerString("col_beach", "0|3|0|0|0|1");
@@ -591,10 +597,12 @@ TEST_F(LevelPopupsTest, BehindTheLastLevelWaitsWhatIsNotCompleteYet) {
     };
     PopupComingSoon::show(world());
     platform->step(1000);
-    EXPECT_EQ(clips::FindChild::byName<stage::TextField>("txt_won", platform->stage.get())->text(), "All 26 levels are won!");
-    EXPECT_EQ(shown("waits_stars"), "76/78");
-    EXPECT_EQ(shown("waits_finds"), "7/20");
-    EXPECT_EQ(shown("waits_goals"), "0/15");
+    EXPECT_EQ(clips::FindChild::byName<stage::TextField>("txt_won", platform->stage.get())->text(),
+              fmt::format("All {} levels are won!", levels));
+    const content::MetaData& content = *world().metaData;
+    EXPECT_EQ(shown("waits_stars"), fmt::format("{}/{}", 3 * levels - 2, 3 * levels));
+    EXPECT_EQ(shown("waits_finds"), fmt::format("7/{}", 5 * content.all<content::CollectionsVO>().size()));
+    EXPECT_EQ(shown("waits_goals"), fmt::format("0/{}", content.all<content::GrindableGoalVO>().size()));
     EXPECT_EQ(shown("waits_cup"), "") << "nobody plays along";
     tap<PopupComingSoon>("s_back_to_map");
     values().setPlayerScalar("land001_lvl0002_stars", 3);

@@ -1,8 +1,11 @@
 // Purchases in the page around the game: its dialog, the game, and the game server.
 #include "base/encoding.h"
+#include "base/time_window.h"
 #include "commands/player_values.h"
+#include "commands/server_clock.h"
 #include "content/meta_data.h"
 #include "content/rows/level_rows.h"
+#include "content/rows/store_rows.h"
 #include "debug/level_jump.h"
 #include "localserver/packaged_content.h"
 #include "localserver/server.h"
@@ -128,32 +131,37 @@ TEST_F(PaymentsTest, ThePageHasAShelfOfItsOwn) {
 TEST_F(PaymentsTest, TheShelfTakesPartInTheSaleWithGemsOnly) {
     const struct {
         const char *currency, *pack;
-        int daysBeforeTheTap, daysBeforePaying;
-        double brings;
+        bool opened, tapped, paid;  // while the sale runs
+        bool bringsMore;
         const char* why;
     } purchases[] = {
-        {"hard", "iap_gems_2", 0, 0, 300, "the sale runs"},
-        {"soft", "iap_coins_2", 0, 0, 3500, "it is about gems"},
-        {"hard", "iap_gems_2", 0, 4, 300, "it has ended since, and was promised"},
-        {"hard", "iap_gems_2", 0, 0, 250, "it is over"},
-        {"hard", "iap_gems_2", 10, 0, 300, "it has come back while the shelf was open"},
-        {"hard", "iap_gems_2", 4, 0, 250, "it has ended while the shelf was open"},
+        {"hard", "iap_gems_2", true, true, true, true, "the sale runs"},
+        {"soft", "iap_coins_2", true, true, true, false, "it is about gems"},
+        {"hard", "iap_gems_2", true, true, false, true, "it has ended since, and was promised"},
+        {"hard", "iap_gems_2", false, false, false, false, "it is over"},
+        {"hard", "iap_gems_2", false, true, true, true, "it has come back while the shelf was open"},
+        {"hard", "iap_gems_2", true, false, false, false, "it has ended while the shelf was open"},
     };
-    const auto pass = [&](int days) {
-        static_cast<base::SteppedTime&>(*platform->time).sleep(days * std::int64_t{24 * 3600 * 1000});
-        platform->step(500);
+    const std::string sale = world().metaData->getConstantsString("c_web_sale_start_end_time");
+    const auto waitUntil = [&](bool runs) {
+        for (int days = 0; days < 100 && base::runs(sale, world().serverClock->curServerTimeMS()) != runs; ++days) {
+            static_cast<base::SteppedTime&>(*platform->time).sleep(std::int64_t{24 * 3600 * 1000});
+            platform->step(500);
+        }
     };
     for (const auto& one : purchases) {
         SCOPED_TRACE(one.why);
         const std::string money = "ps_" + std::string(one.currency) + "Cash";
+        const auto& pack = world().metaData->get<content::InAppPurchaseVO>(one.pack);
+        waitUntil(one.opened);
         const double before = values().getPlayerScalar(money);
         world().room<social::KLVServices>().showMonetization(one.currency);
-        pass(one.daysBeforeTheTap);
+        waitUntil(one.tapped);
         ASSERT_TRUE(press(one.pack));
-        pass(one.daysBeforePaying);
+        waitUntil(one.paid);
         ASSERT_TRUE(platform->dialogs->press("Buy"));
         platform->step(12000);
-        EXPECT_EQ(values().getPlayerScalar(money) - before, one.brings);
+        EXPECT_EQ(values().getPlayerScalar(money) - before, one.bringsMore ? pack.saleCurrencyAmount : pack.currencyAmount);
         ASSERT_TRUE(platform->dialogs->press("Close"));
     }
 }

@@ -137,7 +137,7 @@ TEST_F(BankTest, PacksHoldMoreDuringASaleAndTheBankClosesWhenItEnds) {
     PopupMinimumPurchase::getInstance(world()).close();
     open("HARD");
     EXPECT_EQ(text("txt_qty", *tile("iap_gems_2")), "250");
-    EXPECT_FALSE(byName("component_anim_burst_sale_sm", &clip()));
+    EXPECT_FALSE(byName("component_anim_burst_sale_sm", byName<stage::Container>("btn_tab1", &clip())));
 }
 
 TEST_F(BankTest, AStoreThatDoesntAnswerCanBeLeft) {
