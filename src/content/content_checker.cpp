@@ -486,13 +486,11 @@ private:
         }
         for (const ProductVO* product : metaData_.all<ProductVO>())
             if (kitchen.obstacle(product->uid).empty()) cooked.insert(product->uid);
-        const auto hasFavourite = [&](const WeightedUid& guest) {
-            return std::ranges::any_of(metaData_.get<CustomerVO>(guest.uid).secretPref,
-                                       [&](const WeightedUid& dish) { return kitchen.obstacle(dish.uid).empty(); });
-        };
-        if (std::ranges::count(level.orders, "p_MYSTERY_DISH", &WeightedUid::uid) > 0 &&
-            std::ranges::none_of(level.customers, hasFavourite))
-            wrong("customers", "nobody there has a favourite that can be cooked: surprises would never pay more");
+        const auto isCooked = [&](const WeightedUid& dish) { return kitchen.obstacle(dish.uid).empty(); };
+        if (std::ranges::count(level.orders, "p_MYSTERY_DISH", &WeightedUid::uid) > 0)
+            for (const WeightedUid& guest : level.customers)
+                if (std::ranges::none_of(metaData_.get<CustomerVO>(guest.uid).secretPref, isCooked))
+                    wrong("customers", guest.uid + " has no favourite that can be cooked there: no surprise would pay more");
         checkButtons(kitchen, level);
     }
 
