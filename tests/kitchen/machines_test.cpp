@@ -303,6 +303,41 @@ TEST_F(MachinesTest, OneThatWorksIsHeardWhileSoundsAreOnAndTheLevelGoesOn) {
     EXPECT_TRUE(isHeard());
 }
 
+// One sound at a time, and to its end.
+TEST_F(MachinesTest, SauceIsHeardThoughItNeedsNoTime) {
+    struct Ear : platform::Ear {
+        using platform::Ear::Ear;
+        std::shared_ptr<platform::SoundChannel> play(const std::shared_ptr<platform::SoundData>& data, double from, int rounds,
+                                                     double volume, double pan) override {
+            const auto started = platform::Ear::play(data, from, rounds, volume, pan);
+            if (data->length() == sauce) heard.push_back(started);
+            return started;
+        }
+        double sauce = 0;
+        std::vector<std::shared_ptr<platform::SoundChannel>> heard;
+    };
+    platform->sound = std::make_unique<Ear>(std::move(platform->sound));
+    auto& ear = static_cast<Ear&>(*platform->sound);
+    enter("land002_lvl0012");
+    ear.sauce = world().audio->getSoundLength(machine("app_sauce").machineVO.soundUID);
+    const auto pour = [&] {
+        chef().giveAvatarProduct(kitchen().products->createProduct("p_waffle", {{*world().metaData, "c_waffle", "i_batter"}}));
+        tap("app_sauce");
+        tapDish("app_sauce");
+        emptyHands();
+        pass(100);
+    };
+    pour();
+    ASSERT_EQ(ear.heard.size(), 1u);
+    EXPECT_TRUE(ear.heard.front()->playing());
+    pour();
+    EXPECT_EQ(ear.heard.size(), 1u);
+    pass(static_cast<int>(ear.sauce));
+    EXPECT_FALSE(ear.heard.front()->playing());
+    pour();
+    EXPECT_EQ(ear.heard.size(), 2u);
+}
+
 TEST_F(MachinesTest, ToppingsGoOnWhatTheChefCarries) {
     enter("land001_lvl0008");
     tap("app_toppings");  // nothing to put it on

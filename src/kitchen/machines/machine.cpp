@@ -201,11 +201,13 @@ void AbstractMachine::operate(const Rows& products) {
 void AbstractMachine::doOperate() {
     stopTimers();  // a dish that is still there doesn't burn meanwhile
     setState(STATE_WORKING);
-    playSound();
-    if (const int time = kitchen.machines->getMachineCookTime(machineVO); time > 0)
+    if (const int time = kitchen.machines->getMachineCookTime(machineVO); time > 0) {
+        playSound();
         cooking_.start(*animList_, time, base::on<&AbstractMachine::operateComplete>(this));
-    else
+    } else {
+        playSoundOnce();
         operateComplete();
+    }
     kitchen.context.scalarUtil->setTutScalar("tut_use_machine_" + machineVO.uid, 1);
     kitchen.twists->triggerTwist("machine_start", shared_from_this());
 }
@@ -334,6 +336,12 @@ std::shared_ptr<Product> AbstractMachine::takeCarried(const Wanted& wanted) {
 
 void AbstractMachine::playSound(double position) {
     if (!machineVO.soundUID.empty()) sound_ = kitchen.context.audio->resume(machineVO.soundUID, 9999, position);
+}
+
+// Who pours sauce over many dishes hears it flow on, and not several at a time.
+void AbstractMachine::playSoundOnce() {
+    if (machineVO.soundUID.empty() || (brief_ && brief_->playing())) return;
+    brief_ = kitchen.context.audio->play(machineVO.soundUID);
 }
 
 void AbstractMachine::stopSound() {

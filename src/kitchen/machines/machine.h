@@ -157,7 +157,8 @@ private:
     void modifierActivated(const std::string& modifierKey);
     void keepFromBurning();
     void stopTimers();
-    void playSound(double position = 0);
+    void playSound(double position = 0);  // as long as it works
+    void playSoundOnce();                 // of one that needs no time for it
     void stopSound();
     void tellMade(const Product& product) const;
 
@@ -166,7 +167,7 @@ private:
     MachineTimer operating_, cooking_, burning_;
     std::int64_t lastFrame_ = 0;
     Twists twists_;
-    std::shared_ptr<platform::SoundChannel> sound_;
+    std::shared_ptr<platform::SoundChannel> sound_, brief_;
     double soundPosition_ = 0;  // where a pause has stopped it
 };
 
