@@ -466,7 +466,7 @@ TEST_F(TutorialStepsTest, AStepCanPointAtAPlaceAndEndByItself) {
     EXPECT_FALSE(showing());
 }
 
-struct BinLessonTest : kitchen::OpenLevelTest {
+struct KitchenLessonTest : kitchen::OpenLevelTest {
     void forget(const char* lesson) {
         values().setPlayerScalar(lesson, TutorialModel::TUT_SEQ_STATE_AVAILABLE);
         bus().dispatchKeyEvent("meta.data.ready");
@@ -483,7 +483,7 @@ struct BinLessonTest : kitchen::OpenLevelTest {
     }
 };
 
-TEST_F(BinLessonTest, WhoHoldsOnlyWhatNobodyWantsLearnsWhereItGoesUnlessHeKnows) {
+TEST_F(KitchenLessonTest, WhoHoldsOnlyWhatNobodyWantsLearnsWhereItGoesUnlessHeKnows) {
     const char *const lesson = "tut_seq_bin", *const used = "tut_use_machine_app_trash";
     enterAlone("land001_lvl0004");
     kitchen().customers->makeCustomer();
@@ -510,6 +510,21 @@ TEST_F(BinLessonTest, WhoHoldsOnlyWhatNobodyWantsLearnsWhereItGoesUnlessHeKnows)
     EXPECT_FALSE(isTaught("p_soda", "p_burger")) << "he has used it";
     startAgain();
     EXPECT_EQ(values().getPlayerScalar(used), 1) << "for good";
+}
+
+TEST_F(KitchenLessonTest, WhoComesBeforeADishIsDoneHearsOnTheNextCardThatNobodyWaitsForIt) {
+    for (const auto& [level, isNew] : {std::pair("land001_lvl0002", true), {"land001_lvl0006", false}}) {
+        enterAlone(level);
+        forget("tut_seq_too_early");
+        for (int i = 0; i < 2; ++i) {
+            tap(middleOf("btn_grill_1"));
+            platform->step(1500);
+        }
+        EXPECT_FALSE(world().tutorials->isShowing()) << "he is busy";
+        values().setPlayerScalar("tut_popup_shown_popupLevelStart", 1);
+        EXPECT_EQ(world().tutorials->isShowing(), isNew) << level;
+        world().tutorials->skipAll();
+    }
 }
 
 }  // namespace

@@ -349,6 +349,7 @@ void MachineController::refuse(const Machine& machine, stage::Point check) const
     const bool isWorking = model.state() == AbstractMachine::STATE_WORKING;
     if (isWorking) machine.view->showThatItIsBusy();
     if (context.tutorials->isShowing() || (model.hasJustBegun() && !model.machineButtons.empty())) return;
+    if (isWorking) context.scalarUtil->setTutScalar("tut_kitchen_too_early", 1);
     context.audio->play("snd_error");
     kitchen.view->showDropped(check);
 }
