@@ -37,14 +37,14 @@ void IMapControl::press(stage::Event& event) {
     const auto lies = context_.stage->pressedOn();
     pressed_.reset();
     if (map && lies && map->contains(*lies)) pressed_ = event.position;
-    moves_.clear();
+    moves_ = {{context_.platform->time->sinceStart(), event.position}};
 }
 
 void IMapControl::move(stage::Event& event) {
     if (!pressed_) return;
     const std::int64_t now = context_.platform->time->sinceStart();
     moves_.push_back({now, event.position});
-    while (moves_.front().time < now - swipeTime) moves_.pop_front();
+    while (moves_[1].time <= now - swipeTime) moves_.pop_front();  // a slow phone may tell of a single move
 }
 
 void IMapControl::release(stage::Event& event) {
@@ -58,7 +58,7 @@ void IMapControl::release(stage::Event& event) {
         if (const auto* const meant = object ? nullptr : context_.levelDots->findClosestStop(event.position)) tap(meant->name);
         return;
     }
-    if (!context_.mobileVersion || moves_.empty()) return;
+    if (!context_.mobileVersion) return;
     const double swipe = moves_.back().place.x - moves_.front().place.x;
     if (std::abs(swipe) > context_.metaData->getConstantsNumber("touch_flick_threshold", 50))
         context_.mapView->panDirection(swipe < 0 ? 1 : -1);

@@ -107,6 +107,21 @@ TEST_F(MapViewTest, AFingerThatSwipesBesideAButtonTurnsThePageAndATapThereMeansT
     EXPECT_TRUE(world().viewMaster->popupShowing());
 }
 
+TEST_F(MapViewTest, ASwipeTurnsThePageAlsoWhereFewPicturesASecondAreDrawn) {
+    open(8);
+    int panel = world().mapPanels->getCurrPanelIndex();
+    for (const int moves : {1, 2, 3}) {
+        platform->stage->pointerPressed({1000, 700});
+        for (int i = 1; i <= moves; ++i) {
+            platform->step(150);
+            platform->stage->pointerMoved({1000.0 - 200 * i, 700});
+        }
+        platform->stage->pointerReleased({1000.0 - 200 * moves, 700});
+        platform->step(1200);
+        EXPECT_EQ(world().mapPanels->getCurrPanelIndex(), ++panel) << moves;
+    }
+}
+
 struct Asking : services::INotifications {
     bool canShowFakeNotificationPromptFromMap() const override { return !std::exchange(asked, true); }
     mutable bool asked = false;
