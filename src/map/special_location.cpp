@@ -22,12 +22,23 @@ namespace {
 
 constexpr const char *begunLand = "current_special_location", *begunOpening = "special_land_opened";
 
+constexpr std::int64_t day = 86400000;
+
+std::int64_t firstDayOf(const game::CorvaneContext& context) {
+    return base::toInt64(context.playerDataPersistence->getPlayerScalar("install_time")) * 1000;
+}
+
+// When somebody's clock is set back by some hours, the land doesn't close to him before it has opened.
+std::int64_t present(const game::CorvaneContext& context) {
+    const std::int64_t now = context.serverClock->curServerTimeMS();
+    const std::int64_t been = std::max(firstDayOf(context), base::toInt64(context.playerDataPersistence->getPlayerScalar(begunOpening)));
+    return been > now && been - now < day ? been : now;
+}
+
 // The days that count now: those on which it is open, else the last ones. It comes back every so many days ("c_special_every").
 base::TimeWindow window(const game::CorvaneContext& context) {
-    constexpr std::int64_t day = 86400000;
     const content::MetaData& content = *context.metaData;
-    const std::int64_t now = context.serverClock->curServerTimeMS();
-    const std::int64_t firstDay = base::toInt64(context.playerDataPersistence->getPlayerScalar("install_time")) * 1000;
+    const std::int64_t now = present(context), firstDay = firstDayOf(context);
     const auto date = [&content](const char* constant, std::int64_t otherwise) {
         const std::string text = content.getConstantsString(constant);
         return text.empty() ? otherwise : base::getUTCTime(text);
@@ -58,12 +69,12 @@ bool SpecialLocation::isEnabled() const {
 }
 
 bool SpecialLocation::isSpecialLandActive() const {
-    return isEnabled() && window(context_).contains(context_.serverClock->curServerTimeMS());
+    return isEnabled() && window(context_).contains(present(context_));
 }
 
 bool SpecialLocation::isSpecialLocationExpired() const {
     const std::int64_t end = currentSpecialLocationExpires();
-    return end > 0 && end < context_.serverClock->curServerTimeMS();
+    return end > 0 && end < present(context_);
 }
 
 std::string SpecialLocation::countdown() const {

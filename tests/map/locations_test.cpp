@@ -186,6 +186,7 @@ TEST_F(LocationsTest, TheSpecialLandIsOpenForSomeDaysAndFromALevelOn) {
         {"", "", 7.1, 4, false, true},
         {"", "", 14.1, 4, true, false},  // it comes back
         {"", "", 700.5, 4, true, false},
+        {"", "", -0.2, 4, true, false},  // somebody has set the clock back
         {"2000/01/01", "", 1, 4, false, true},
         {"2000/01/01", "2100/01/01 12:00:00", 99, 4, true, false},
         {"2100/01/01", "", 1, 4, false, false},
@@ -200,6 +201,10 @@ TEST_F(LocationsTest, TheSpecialLandIsOpenForSomeDaysAndFromALevelOn) {
         EXPECT_EQ(special.isSpecialLocationExpired(), test.over) << &test - cases;
         EXPECT_EQ(special.countdown() == "Over", !test.open) << &test - cases;
     }
+    constants("", "");
+    values().setPlayerScalar("install_time", now - 13.8 * day);
+    values().setPlayerScalar("special_land_opened", (now + 0.2 * day) * 1000);
+    EXPECT_TRUE(special.isSpecialLandActive()) << "he has been there before the clock was set back";
 }
 
 TEST_F(LocationsTest, BestScoresOfAllLevelsSurviveANewOne) {
