@@ -88,16 +88,8 @@ const Hands = (() => {
       call('takeInput');
       followField();
     });
-  // A finger that the phone takes for itself, to go home or to answer a call, has pressed nothing: the game sees it go far away.
-  addEventListener('touchcancel', event => {
-    event.stopImmediatePropagation();
-    const away = Array.from(event.changedTouches, ({identifier, clientX}) => {
-      const x = clientX < innerWidth / 2 ? 1e4 : -1e4;
-      return {identifier, target: event.target, clientX: x, clientY: 0, pageX: x, pageY: 0, screenX: x, screenY: 0};
-    });
-    for (const type of ['touchmove', 'touchend'])
-      event.target.dispatchEvent(Object.assign(new Event(type), {touches: [], changedTouches: away, targetTouches: away}));
-  }, true);
+  // A finger that the phone takes for itself, to go home or to answer a call, has pressed nothing. The program would take it for lifted.
+  addEventListener('touchcancel', () => call('letGo'), true);
   // No menu, no zoom, no scrolling.
   for (const type of ['contextmenu', 'gesturestart', 'touchmove'])
     document.addEventListener(type, event => event.target !== typing && event.preventDefault(), {passive: false});

@@ -135,6 +135,11 @@ EMSCRIPTEN_KEEPALIVE void takeInput() {
     running->platform->window->takeInput();
 }
 
+EMSCRIPTEN_KEEPALIVE void letGo() {
+    const platform::Stores::Together together(*running->platform->stores);
+    running->platform->window->letGo();
+}
+
 EMSCRIPTEN_KEEPALIVE void pressBack() {
     const platform::Stores::Together together(*running->platform->stores);
     running->platform->keyListener()->keyPressed(stage::keys::back, 0, false, false, false);

@@ -256,9 +256,11 @@ public:
 
     void Reset() override {
         KitchenMouseControlOptimized::Reset();
+        context_.stage->addEventListener(stage::events::mouseUp, base::on<&KitchenTouchControlStrokes::released>(this));
         activate();
     }
     void ClearUserControl() override {
+        context_.stage->removeEventListener(stage::events::mouseUp, base::on<&KitchenTouchControlStrokes::released>(this));
         deactivate();
         KitchenMouseControlOptimized::ClearUserControl();
     }
@@ -271,6 +273,7 @@ private:
     bool hears(const stage::Event& event) const override {
         return !context_.viewMaster->popupShowing() && KitchenMouseControlOptimized::hears(event);
     }
+    void released(stage::Event& event);
     void collectBelowFinger();
     void sweep(stage::Point from, stage::Point to);
 
@@ -283,6 +286,11 @@ void KitchenTouchControlStrokes::activate() {
     strokes_->init(layer());
     strokes_->addFreeMovement(base::on<&KitchenTouchControlStrokes::collectBelowFinger>(this));
     strokes_->addSegment(base::on<&KitchenTouchControlStrokes::sweep>(this));
+}
+
+// A finger that was let go where nothing is strokes no further, and the next one begins elsewhere.
+void KitchenTouchControlStrokes::released(stage::Event& event) {
+    if (event.target == context_.stage.get()) activate();
 }
 
 void KitchenTouchControlStrokes::collectBelowFinger() {

@@ -3,13 +3,9 @@
 #include <algorithm>
 
 #include "base/log.h"
+#include "platform/fingers.h"
 
 namespace platform {
-namespace {
-
-constexpr stage::Point nowhere{-1000, -1000};  // also a finger meets nothing there
-
-}  // namespace
 
 base::Hold Above::show(std::shared_ptr<stage::Stage> stage, Place place, Takes takes) {
     std::erase_if(layers_, [](const auto& layer) { return layer.expired(); });

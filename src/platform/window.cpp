@@ -6,11 +6,13 @@
 #include <limits>
 
 #include "base/log.h"
+#include "platform/fingers.h"
 #include "platform/full_screen.h"
 #include "platform/sdl_painter.h"
 #include "platform/surround.h"
 #include "platform/workers.h"
 #include "stage/library.h"
+#include "stage/tap.h"
 
 namespace platform {
 namespace {
@@ -45,6 +47,7 @@ struct Video {
         if (linux) SDL_SetHint(SDL_HINT_VIDEODRIVER, "x11,wayland");
         SDL_SetHint(SDL_HINT_RENDER_BATCHING, "1");
         SDL_SetHint(SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "1");
+        SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0");  // its mouse follows only one finger
         if (SDL_InitSubSystem(SDL_INIT_VIDEO) == 0) {
             SDL_GL_SetAttribute(SDL_GL_DEPTH_SIZE, 0);  // it would take as much memory as the picture
             return;
@@ -128,15 +131,10 @@ struct Window::Work {
     void placeIn(const SDL_Rect& screen);
     void event(const SDL_Event& event);
     void key(const SDL_KeyboardEvent& event);
-    stage::Point onStage(int x, int y) const;
-    void pointer(int x, int y, void (stage::Stage::*act)(stage::Point)) const {
-        const stage::Point here = onStage(x, y);
-        ((*platform.listener(here)).*act)(here);
-    }
+    stage::Point onStage(double x, double y) const;
+    stage::Point placeOf(const SDL_TouchFingerEvent& finger) const;
+    void press(std::int64_t finger, stage::Point place);
     void lookHowItStands();
-    bool isOnStage(int x, int y) const {
-        return stage::Rect{0, 0, platform.stage->stageWidth(), platform.stage->stageHeight()}.contains(onStage(x, y));
-    }
     Fit fit() const;
     bool paint(bool again, SdlPainter::Wanted* wanted = nullptr);  // false when what stands there is the same already
     bool paintInTime();
@@ -152,6 +150,7 @@ struct Window::Work {
     std::unique_ptr<SdlPainter> painter;
     Surround surround{*platform.files};
     Held<SDL_Cursor> arrow{SDL_CreateSystemCursor(SDL_SYSTEM_CURSOR_ARROW)}, hand{SDL_CreateSystemCursor(SDL_SYSTEM_CURSOR_HAND)};
+    Fingers fingers{*platform.time, [this](Fingers::Act act, stage::Point place) { ((*platform.listener(place)).*act)(place); }};
     bool showsHand = false, typing = false, full = false, upright = false;
     unsigned turn = 0;
     bool lost = true;  // what the window showed; it must be drawn in any case
@@ -215,11 +214,24 @@ Held<SDL_Surface> Window::Work::pictureOf(const char* file) const {
     return Held<SDL_Surface>(sound ? IMG_Load_RW(SDL_RWFromConstMem(bytes.data(), static_cast<int>(bytes.size())), 1) : nullptr);
 }
 
-stage::Point Window::Work::onStage(int x, int y) const {
+stage::Point Window::Work::onStage(double x, double y) const {
     int width = 1, height = 1, pixels = 1, lines = 1;
     SDL_GetWindowSize(window.get(), &width, &height);
     SDL_GetRendererOutputSize(renderer.get(), &pixels, &lines);
-    return Fit(*platform.stage, pixels, lines).toStage(double(x) * pixels / width, double(y) * lines / height);
+    return Fit(*platform.stage, pixels, lines).toStage(x * pixels / width, y * lines / height);
+}
+
+stage::Point Window::Work::placeOf(const SDL_TouchFingerEvent& finger) const {
+    int width = 0, height = 0;
+    SDL_GetWindowSize(window.get(), &width, &height);
+    return onStage(static_cast<double>(finger.x) * width, static_cast<double>(finger.y) * height);
+}
+
+// Nobody taps the boards around the stage, but fingers slip onto them.
+void Window::Work::press(std::int64_t finger, stage::Point place) {
+    const double slip = platform.device.touchType == "finger" ? stage::fingerReach : 0;
+    const stage::Rect tapped{-slip, -slip, platform.stage->stageWidth() + 2 * slip, platform.stage->stageHeight() + 2 * slip};
+    if (tapped.contains(place)) fingers.down(finger, place);
 }
 
 void Window::Work::key(const SDL_KeyboardEvent& event) {
@@ -251,14 +263,22 @@ void Window::Work::event(const SDL_Event& event) {
             platform.application->quit();
             break;
         case SDL_MOUSEMOTION:
-            pointer(event.motion.x, event.motion.y, &stage::Stage::pointerMoved);
+            fingers.moved(Fingers::mouse, onStage(event.motion.x, event.motion.y));
             break;
         case SDL_MOUSEBUTTONDOWN:
-            if (event.button.button == SDL_BUTTON_LEFT && isOnStage(event.button.x, event.button.y))
-                pointer(event.button.x, event.button.y, &stage::Stage::pointerPressed);
+            if (event.button.button == SDL_BUTTON_LEFT) press(Fingers::mouse, onStage(event.button.x, event.button.y));
             break;
         case SDL_MOUSEBUTTONUP:
-            if (event.button.button == SDL_BUTTON_LEFT) pointer(event.button.x, event.button.y, &stage::Stage::pointerReleased);
+            if (event.button.button == SDL_BUTTON_LEFT) fingers.up(Fingers::mouse, onStage(event.button.x, event.button.y));
+            break;
+        case SDL_FINGERDOWN:
+            press(event.tfinger.fingerId, placeOf(event.tfinger));
+            break;
+        case SDL_FINGERMOTION:
+            fingers.moved(event.tfinger.fingerId, placeOf(event.tfinger));
+            break;
+        case SDL_FINGERUP:
+            fingers.up(event.tfinger.fingerId, placeOf(event.tfinger));
             break;
         case SDL_MOUSEWHEEL: {
             const stage::Point here = onStage(event.wheel.mouseX, event.wheel.mouseY);
@@ -298,6 +318,7 @@ void Window::Work::event(const SDL_Event& event) {
                     break;
                 case SDL_WINDOWEVENT_FOCUS_LOST:
                 case SDL_WINDOWEVENT_MINIMIZED:
+                    fingers.letGo();
                     platform.application->focusChanged(false);
                     break;
             }
@@ -370,6 +391,7 @@ void Window::resize(int width, int height) {
 void Window::takeInput() {
     SDL_Event event;
     while (SDL_PollEvent(&event)) base::guard("input", [&] { work_->event(event); });
+    base::guard("input", [&] { work_->fingers.timePasses(); });
 
     SDL_Window* const window = work_->window.get();
     stage::Stage& game = *work_->platform.stage;
@@ -391,6 +413,11 @@ void Window::takeInput() {
         work_->typing = typing;
         typing ? SDL_StartTextInput() : SDL_StopTextInput();
     }
+}
+
+void Window::letGo() {
+    takeInput();  // they had come down by then
+    work_->fingers.letGo();
 }
 
 bool Window::drewAll() const { return work_->whole && !work_->late.held(); }

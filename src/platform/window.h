@@ -19,6 +19,7 @@ public:
     void resize(int width, int height);  // the stage keeps its shape
 
     void takeInput();
+    void letGo();          // the system has taken all fingers for itself: they have pressed nothing
     bool draw();           // false when there is nothing new to show
     bool drewAll() const;  // the last picture shows all that the stage had by then: nothing that it needed was still on its way
     std::shared_ptr<stage::Pixels> picture();

@@ -845,6 +845,24 @@ TEST_F(TapsTest, AStrokeCollectsEachDropOnceAndSoDoesTheMouse) {
     EXPECT_EQ(collected(), 8);
 }
 
+TEST_F(TapsTest, AStrokeThatIsBrokenOffCollectsNothingOnTheWayToTheNextTap) {
+    openWithGuests();
+    dropHearts({0, 1, 2});
+    platform->step(50);
+    const double y = dropAt(0).y;
+    stage().pointerPressed({0, y});
+    for (const double x : {10, 20, 30}) {
+        stage().pointerMoved({x, y});
+        platform->step(17);
+    }
+    stage().pointerReleased({-1000, -1000});
+    platform->step(50);
+    stage().pointerMoved({2000, y});
+    stage().pointerPressed({2000, y});
+    platform->step(50);
+    EXPECT_EQ(collected(), 0);
+}
+
 TEST_F(TapsTest, AFortuneCookieShowsWhateverPrizeItGives) {
     openWithGuests();
     content::PrizesVO gems;

@@ -81,6 +81,28 @@ TEST_F(WindowTest, TellsTheStageWhatPeopleDoInItsOwnUnits) {
     for (const int x : {20, 580}) EXPECT_GT(picture->get(x, 100) & 0xff0000, 0x400000) << "wood at " << x;
 }
 
+TEST_F(WindowTest, HearsTwoThumbsAndWhoeverSlipsOntoTheBoards) {
+    open(600, 288);
+    if (IsSkipped()) return;
+    platform->device.touchType = "finger";
+    const auto finger = [](SDL_EventType type, SDL_FingerID id, float x) {
+        SDL_Event event{};
+        event.tfinger = {.type = static_cast<Uint32>(type), .fingerId = id, .x = x / 600, .y = .5};
+        SDL_PushEvent(&event);
+    };
+    finger(SDL_FINGERDOWN, 0, 300);
+    finger(SDL_FINGERDOWN, 1, 300 + 64);
+    finger(SDL_FINGERUP, 0, 300);
+    finger(SDL_FINGERUP, 1, 300 + 64);
+    for (const float x : {34, 20}) {
+        finger(SDL_FINGERDOWN, 2, x);
+        finger(SDL_FINGERUP, 2, x);
+    }
+    platform->step(17);
+    EXPECT_THAT(heard, testing::ElementsAre("mouseDown 1024,576", "mouseUp 1024,576", "mouseDown 1280,576", "mouseUp 1280,576",
+                                            "mouseDown -40,576", "mouseUp -40,576"));
+}
+
 TEST_F(WindowTest, PastesIntoTheFieldThatHasTheFocus) {
     open(512, 384);
     if (IsSkipped()) return;
