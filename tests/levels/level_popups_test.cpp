@@ -155,6 +155,11 @@ TEST_F(LevelPopupsTest, TheCardTellsAllThatALevelTakesAndWhenMoreBoostsCome) {
     tap<PopupLevelStart>("btn_close");
     open("land001_lvl0002");
     EXPECT_EQ(shown("btn_boost1", "txt_opens"), "") << "he has been there";
+    tap<PopupLevelStart>("btn_close");
+    open("land002_lvl0009");
+    EXPECT_EQ(shown("btn_boost4", "txt_opens"), "") << "he has had four boosts: this level has no use for one of them";
+    EXPECT_FALSE(
+        clips::FindChild::byName("padlock", clips::FindChild::byName<stage::Container>("btn_boost4", platform->stage.get()))->visible);
 }
 
 TEST_F(LevelPopupsTest, WhoLeavesBeforeTheKitchenIsThereHasPaidNothing) {

@@ -6,6 +6,7 @@
 #include "base/has.h"
 #include "base/numbers.h"
 #include "base/text.h"
+#include "clips/view_utils.h"
 #include "commands/player_loader.h"
 #include "content/meta_data.h"
 #include "content/power_ups.h"
@@ -107,14 +108,14 @@ void showLocked(const game::CorvaneContext& context, std::string_view type, std:
         }));
     };
     const map::Locations& locations = *context.mapLocations;
-    const content::LevelsVO* level = context.worlds->isNormalWorld() ? context.levelRow() : nullptr;
+    const content::LevelsVO* level = context.worlds->isNormalWorld() ? locations.findLevelBySeq(1) : nullptr;
     while (level && offers(*level) <= place) level = locations.findNextLevelRowData(level->uid);
-    const std::string words =
-        level && level->levelSeq > locations.highestLevel()
-            ? base::replaceFirst(context.metaData->getStringValue("s_level"), "{*level_num*}", std::to_string(level->levelSeq))
-            : "";
+    const bool locked = level && level->levelSeq > locations.highestLevel();
+    const std::string words = context.metaData->getStringValue("s_level");
     button.gotoAndStop("off");
-    context.viewMaster->setTextField("txt_opens", words, &button, true);
+    clips::ViewUtils::showChild(&button, "padlock", locked);
+    context.viewMaster->setTextField("txt_opens", locked ? base::replaceFirst(words, "{*level_num*}", std::to_string(level->levelSeq)) : "",
+                                     &button, true);
 }
 
 std::vector<const content::PowerUpsVO*> offerBoosts(game::CorvaneContext& context, const content::LevelsVO& level) {

@@ -33,8 +33,8 @@ void showWhetherOfUse(const game::CorvaneContext& context, const content::PowerU
 // Offers it to the player, unless it is of no use now. `bought` comes when he has taken it.
 void sellPowerUp(game::CorvaneContext& context, const content::PowerUpsVO& powerUp, base::Callback<void()> bought = {});
 
-// One of the places for boosts or power-ups, of which this level has fewer. Says from which level on something lies there, to whoever
-// hasn't been so far.
+// One of the places for boosts or power-ups, of which this level has fewer. Whoever has never had so many finds it locked, and reads from
+// which level on something lies there.
 void showLocked(const game::CorvaneContext& context, std::string_view type, std::size_t place, stage::Clip& button);
 
 // The boosts for a level, in its order. Those that were chosen for the same level or the one before it, or bought after a defeat, are
