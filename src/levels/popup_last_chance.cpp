@@ -59,14 +59,15 @@ std::string PopupLastChance::missing() const {
     return base::join(parts, " · ");
 }
 
-// Going by those who have eaten today. Without any there is nothing to go by.
+// How many come, and what they bring, going by those who have eaten today. Who has the coins already lacks something else.
 std::string PopupLastChance::worth() const {
     const kitchen::Kitchen& kitchen = *context_.kitchenController->kitchen();
     const int served = kitchen.customers->customersServed();
-    if (served == 0) return text("s_last_chance_desc");
-    const double coming = guests().bonusAmt, coins = coming * kitchen.lootDrops->getAmount("ps_softCash") / served;
-    return base::replaceFirst(base::replaceFirst(text("s_last_chance_worth"), "{*guests*}", formatted(coming)), "{*coins*}",
-                              formatted(coins));
+    const double coming = guests().bonusAmt;
+    const auto say = [&](const char* words) { return base::replaceFirst(text(words), "{*guests*}", formatted(coming)); };
+    if (served == 0 || kitchen.level->coinsMissing() <= 0) return say("s_last_chance_desc");
+    return base::replaceFirst(say("s_last_chance_worth"), "{*coins*}",
+                              formatted(coming * kitchen.lootDrops->getAmount("ps_softCash") / served));
 }
 
 // In place of the kitchen's own display.

@@ -406,11 +406,12 @@ TEST_F(LevelPopupsTest, TheLastChanceTellsWhatItsGuestsAreWorth) {
     play();
     const auto words = [this] {
         PopupLastChance::show(world(), {});
+        platform->step(1000);  // in its first moment it hears nothing
         const std::string text = clips::FindChild::byName<stage::TextField>("s_last_chance_desc", platform->stage.get())->text();
         tap<PopupLastChance>("btn_close");
         return text;
     };
-    EXPECT_EQ(words(), "There are still guests at the door!") << "nobody has paid yet";
+    EXPECT_EQ(words(), "4 guests are still at the door!") << "nobody has paid yet";
     const kitchen::CustomerController& guests = *controller().kitchen()->customers;
     debug::KitchenBot bot(world());
     for (int frame = 0; guests.customersServed() < 2 && frame < 3000; ++frame) {
@@ -419,6 +420,8 @@ TEST_F(LevelPopupsTest, TheLastChanceTellsWhatItsGuestsAreWorth) {
     }
     controller().kitchen()->lootDrops->setLootDropAmount("ps_softCash", 15 * guests.customersServed());
     EXPECT_EQ(words(), "4 guests usually bring 60 coins here.");
+    controller().kitchen()->lootDrops->setLootDropAmount("ps_softCash", won);
+    EXPECT_EQ(words(), "4 guests are still at the door!") << "he lacks something else";
 }
 
 TEST_F(LevelPopupsTest, WhoLeavesTheGameWhileTheChefCheersKeepsWhatHeHasEarnedOnce) {
