@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "clips/control_harness.h"
+
 namespace screens {
 
 PopupSystemFeedback::PopupSystemFeedback(game::CorvaneContext& context)
@@ -32,6 +34,8 @@ void PopupSystemFeedback::initEveryTime() {
     const double seconds = std::max(seconds_, context_.metaData->getConstantsNumber("c_system_feedback_dur", 2.5));
     end_ = context_.platform->timers->after(base::toInt64(seconds * 1000), [this] { slideOutThenClose(); });
     context_.platform->application->activated.add(base::on<&ClipEventHandler::close>(this));  // nobody was there to read it
+    context_.systemContext.viewHarness->topLayer->addEventListener(stage::events::click,
+                                                                   [this] { isNoticed() ? slideOutThenClose() : void(passOver()); });
 }
 
 void PopupSystemFeedback::removeConnections() {

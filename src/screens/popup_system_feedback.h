@@ -3,7 +3,7 @@
 
 namespace screens {
 
-// A short message, with a picture or without, that goes by itself.
+// A short message, with a picture or without. It goes by itself, or when somebody taps who has seen it.
 class PopupSystemFeedback : public Popup<PopupSystemFeedback> {
 public:
     // What is usually said

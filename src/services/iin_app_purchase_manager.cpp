@@ -14,6 +14,7 @@
 #include "game/corvane_context.h"
 #include "screens/leave_app.h"
 #include "screens/popup_system_feedback.h"
+#include "screens/view_master.h"
 #include "services/in_app_purchase_model.h"
 #include "services/in_app_purchase_utils.h"
 #include "shell/inative_shell.h"
@@ -126,9 +127,13 @@ void IInAppPurchaseManager::productUnverified() {
     constexpr double timeToReadAnAddress = 8;
     constexpr const char* icon = "img_cook_burn_icon";
     if (!isPaid()) return PopupSystemFeedback::showInTurn(context_, PopupSystemFeedback::PBC_PURCHASE_FAILED, icon);
-    const std::string words = context_.systemContext.text(PopupSystemFeedback::PBC_PURCHASE_REFUSED);
-    PopupSystemFeedback::showInTurn(context_, base::replaceFirst(words, "{*address*}", screens::supportAddress(context_)), icon,
-                                    timeToReadAnAddress);
+    const auto tell = [&context = context_] {
+        const std::string words = context.systemContext.text(PopupSystemFeedback::PBC_PURCHASE_REFUSED);
+        PopupSystemFeedback::showInTurn(context, base::replaceFirst(words, "{*address*}", screens::supportAddress(context)), icon,
+                                        timeToReadAnAddress);
+    };
+    // In a kitchen nobody has time to read, and the guests wouldn't wait.
+    context_.nativeShell->game.isLevelPlaying() ? context_.viewMaster->game.addMapShownCallback(tell) : tell();
 }
 
 void IInAppPurchaseManager::purchaseDenied() {

@@ -6,8 +6,11 @@
 #include "content/energy_regeneration_model.h"
 #include "content/meta_data.h"
 #include "content/rows/store_rows.h"
+#include "debug/level_jump.h"
+#include "kitchen/kitchen_controller.h"
 #include "localserver/packaged_content.h"
 #include "localserver/server.h"
+#include "screens/popup_system_feedback.h"
 #include "services/in_app_purchase_manager_google_play.h"
 #include "shell/inative_shell.h"
 #include "store/popup_new_payer_deal.h"
@@ -145,6 +148,23 @@ TEST_F(BillingTest, APurchaseIsFinishedWhenTheServerHasJudgedIt) {
     EXPECT_EQ(openPurchases(), 0u);
     const std::string refused = world().metaData->getStringValue("s_payment_screen_purchase_refused");
     EXPECT_TRUE(store::StoreTest::holds(*platform->stage, base::replaceFirst(refused, "{*address*}", "support@zestoria.example")));
+}
+
+TEST_F(BillingTest, WhoeverCooksHearsOfARefusedPurchaseOnTheMapAndATapClosesIt) {
+    debug::jumpToLevel(world(), "land001_lvl0003");
+    platform->step(9000);
+    ASSERT_TRUE(world().kitchenController->playing());
+    trouble({.status = localserver::refusedStatus, .action = "player.moneyReceipt.verify"});
+    buy("Buy");
+    const auto& message = screens::PopupSystemFeedback::getInstance(world());
+    EXPECT_FALSE(message.isOpen()) << "the guests don't wait";
+    world().kitchenController->quitToMap();
+    platform->step(5000);
+    ASSERT_TRUE(message.isVisible());
+    platform->stage->pointerPressed({300, 300});
+    platform->stage->pointerReleased({300, 300});
+    platform->step(1000);
+    EXPECT_FALSE(message.isOpen());
 }
 
 // The server takes its time. Whoever wants more until then is asked by the store again: nobody pays twice by a second tap.
