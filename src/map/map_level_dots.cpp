@@ -12,6 +12,7 @@
 #include "content/meta_data.h"
 #include "content/rows/level_rows.h"
 #include "game/corvane_context.h"
+#include "map/high_scores.h"
 #include "map/locations.h"
 #include "map/map_view.h"
 #include "map/worlds.h"
@@ -110,6 +111,9 @@ void MapLevelDots::showState(stage::Clip& dot, const content::LevelsVO& level) c
     const bool locked = context_.mapLocations->statusOf(level.uid) != Locations::STATUS_UNLOCKED;  // or it opens only now
     dot.gotoAndStop(locked ? lockedDot : frameOf(level));
     if (!locked) showStars(dot, level.uid);
+    const int feast = context_.mapLocations->specialLocation.feastOf(level);
+    clips::ViewUtils::showChild(&dot, "feast_won",
+                                context_.worlds->isSpecialWorld() && context_.highScores->getUserSpecialLandHighScore(feast) > 0);
 }
 
 // Around the dot of the level that comes next.
