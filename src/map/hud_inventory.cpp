@@ -70,8 +70,9 @@ void HUDView::updateCounters() {
         auto* const clip = inventory_->child<stage::Clip>(counter.name);
         if (!clip) continue;
         clip->visible = isIn(counter.world) && (counter.minimal || !minimal);
-        clip->mouseEnabled = taps && shows(counter.name);
-        clips::ViewUtils::showChild(clip, "plus_sign", clip->mouseEnabled);
+        clip->mouseEnabled = taps;
+        clip->buttonMode = taps && shows(counter.name);
+        clips::ViewUtils::showChild(clip, "plus_sign", clip->buttonMode);
         if (auto* const mark = byName("sale_tab", clip)) mark->visible = onSale && sales.isCurrencyOnSale(counter.value);
     }
     if (auto* const boost = inventory_->child<stage::Clip>("hud_btn_energy_boost"))

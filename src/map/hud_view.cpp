@@ -112,10 +112,12 @@ void HUDView::connect() {
     lead("hud_btn_settings", {.tap = [this] { screens::PopupMobileSettings::show(context_); }});
     // From a popup that borrows the amounts, too: it closes.
     for (const char* const button : {"hud_btn_fuel", "hud_btn_spl_token"})
-        lead(button, {.tap = [this] {
-                 context_.viewMaster->closePopup({}, false);
-                 store::PopupBuyStarTickets::show(context_);
-             }});
+        lead(button, {.tap =
+                          [this] {
+                              context_.viewMaster->closePopup({}, false);
+                              store::PopupBuyStarTickets::show(context_);
+                          },
+                      .open = [this] { return store::PopupBuyStarTickets::areOfUse(context_); }});
     lead("hud_btn_energy", {.tap = [this] {
              if (!context_.viewMaster->isViewShowing("popupStore", true)) context_.viewMaster->closePopup({}, false);
              store::PopupStore::show(context_, store::PopupStore::energy);
@@ -345,6 +347,7 @@ void HUDView::wire(stage::Clip& button) {
     button.buttonMode = true;
     button.addEventListener(stage::events::click, [this, &button] { tapped(button.name, button); });
     button.addEventListener(stage::events::rollOver, [this, &button] {
+        if (!button.buttonMode) return;  // an amount of which there is no more to be had
         context_.audio->play("snd_ui_over");
         clips::showState(&button, clips::ButtonState::over);
     });
@@ -363,7 +366,7 @@ void HUDView::pressed(const stage::Event& event) {
 }
 
 void HUDView::tapped(const std::string& name, stage::Clip& button) {
-    if (context_.resetting || context_.stories->wasJustRead()) return;
+    if (context_.resetting || context_.stories->wasJustRead() || !button.buttonMode) return;
     const auto way = ways_.find(name);
     if (way == ways_.end() || !way->second.tap) return;
     // The second half of a double tap would switch back. Arrows are for quick fingers.

@@ -1,5 +1,8 @@
 #include "store/popup_buy_star_tickets.h"
 
+#include "content/rows/level_rows.h"
+#include "kitchen/kitchen_controller.h"
+#include "levels/special_land_model.h"
 #include "map/hud_view.h"
 #include "map/locations.h"
 #include "map/worlds.h"
@@ -24,6 +27,15 @@ void PopupBuyStarTickets::show(game::CorvaneContext& context, base::Callback<voi
     popup.open();
 }
 
+bool PopupBuyStarTickets::areOfUse(const game::CorvaneContext& context) {
+    if (context.worlds->isSpecialWorld()) return context.kitchenController->feasts->prizesAwait();
+    const map::Locations& journey = *context.mapLocations;
+    return std::ranges::any_of(context.metaData->all<content::StarGatesVO>(), [&journey](const content::StarGatesVO* gate) {
+        const bool hidesLevel = journey.getLevelSeqById(gate->levelBlocked) >= 0;  // this version of the game may not know it
+        return hidesLevel && journey.statusOf(gate->uid) != map::Locations::STATUS_UNLOCKED;
+    });
+}
+
 const PopupBuyStarTickets::Goods& PopupBuyStarTickets::goods() const {
     static constexpr Goods tokens{"ps_star_tokens", "c_star_ticket_amount", "s_star_ticket_purchase_title", "s_star_ticket_purchase_desc",
                                   "s_star_ticket_purchase_qty"};
@@ -40,7 +52,8 @@ void PopupBuyStarTickets::initEveryTime() {
     sold_ = false;
     const Pack offer = pack();
     setTextField("s_star_ticket_purchase_title", goods().title);
-    setTextField("s_star_ticket_purchase_desc", goods().description);
+    const bool isForFun = context_.worlds->isSpecialWorld() && !areOfUse(context_);
+    setTextField("s_star_ticket_purchase_desc", isForFun ? "s_special_token_for_fun" : goods().description);
     setTextField("txt_qty", base::numberToText(offer.item.amount) + " " + context_.metaData->getStringValue(goods().unit));
     setIcon("star_img", context_.scalarUtil->getImageForScalar(offer.item.uid));
     showPrice(context_, fetchImgCont(nullptr, "purchase_btn"), offer.cost);

@@ -10,6 +10,8 @@ public:
     explicit PopupBuyStarTickets(game::CorvaneContext& context);
     // `closed`: the player has left it, or has his tickets. It stays for later times, until somebody gives another one.
     static void show(game::CorvaneContext& context, base::Callback<void()> closed = {});
+    // Whether a gate is still shut, or there are prizes to win. Who has no use for them isn't led here, and comes only by himself.
+    static bool areOfUse(const game::CorvaneContext& context);
 
 private:
     struct Goods;

@@ -18,6 +18,7 @@
 #include "levels/special_land_model.h"
 #include "map/high_scores.h"
 #include "map/locations.h"
+#include "map/map_level_dots.h"
 #include "map/map_view.h"
 #include "map/worlds.h"
 #include "screens/popup_mobile_settings.h"
@@ -217,6 +218,25 @@ TEST_F(FeastTest, WithoutTicketsTheyAreSoldFirst) {
     EXPECT_EQ(has("ps_special_tokens"), 5);
     take();
     EXPECT_EQ(has("ps_special_tokens"), 4);
+}
+
+TEST_F(FeastTest, AWonFeastHasItsTickAndTicketsAreForFunOnceAllPrizesAreWon) {
+    const auto tick = [this] { return clips::FindChild::byName("feast_won", world().levelDots->getLevelDot("lanterns_lvl1000")); };
+    const auto plus = [this] {
+        const auto* const counter = clips::FindChild::byName<stage::Container>("hud_btn_spl_token", platform->stage.get());
+        return clips::FindChild::byName("plus_sign", counter);
+    };
+    EXPECT_FALSE(tick()->visible);
+    EXPECT_TRUE(plus()->visible);
+    for (int feast = 0; feast < 3; ++feast) world().highScores->setUserSpecialLandHighScore(2000, feast);
+    world().kitchenController->feasts->claimReward();
+    world().mapView->showMap();
+    platform->step(3000);
+    EXPECT_TRUE(tick()->visible);
+    EXPECT_FALSE(plus()->visible);
+    begin("lanterns_lvl1000");
+    tap<PopupLevelStartSpecailLand>("s_buy_now");
+    EXPECT_EQ(shown("s_star_ticket_purchase_desc"), "You have won all the prizes. From now on you feast for fun!");
 }
 
 TEST_F(FeastTest, WhoLeavesOrEndsTheGameInTheMiddleHasLostTheFeastButNothingElse) {

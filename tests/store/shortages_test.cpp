@@ -2,6 +2,8 @@
 #include <array>
 
 #include "clips/find_child.h"
+#include "content/meta_data.h"
+#include "content/rows/level_rows.h"
 #include "debug/level_jump.h"
 #include "debug/popup_preview.h"
 #include "kitchen/customers/customer_controller.h"
@@ -63,6 +65,29 @@ TEST_F(ShortagesTest, EnergyFillsUpOnceForGemsAndThePlayerGoesOn) {
     tap<PopupBuySupplies>("btn_buy");
     EXPECT_TRUE(popup<PopupBuySupplies>().isVisible()) << "nobody waits any more";
     EXPECT_EQ(has("ps_hardCash"), 20);
+}
+
+TEST_F(ShortagesTest, TheMapSellsStarTokensAsLongAsAGateIsShut) {
+    const auto* const counter = clips::FindChild::byName<stage::Container>("hud_btn_fuel", platform->stage.get());
+    const auto isSold = [&] {
+        platform->step(1100);
+        const stage::Rect place = counter->bounds(*platform->stage);
+        const stage::Point middle{place.x + place.width / 2, place.y + place.height / 2};
+        platform->stage->pointerPressed(middle);
+        platform->stage->pointerReleased(middle);
+        platform->step(1000);
+        const bool opened = popup<PopupBuyStarTickets>().isOpen();
+        popup<PopupBuyStarTickets>().close();
+        EXPECT_EQ(clips::FindChild::byName("plus_sign", counter)->visible, opened);
+        return opened;
+    };
+    EXPECT_TRUE(isSold());
+    for (const auto* const gate : world().metaData->all<content::StarGatesVO>())
+        values().setPlayerScalar(gate->uid, map::Locations::STATUS_UNLOCKED);
+    EXPECT_FALSE(isSold());
+    world().metaData->read({content::Patch::read(
+        "test", R"({"content": {"objects": {"StarGates": [{"uid": "gate_of_a_new_land", "level_blocked": "land003_lvl0026"}]}}})")});
+    EXPECT_TRUE(isSold());
 }
 
 TEST_F(ShortagesTest, StarTokensAreBoughtOnceAndFlyToTheirCounter) {
