@@ -37,6 +37,7 @@ public:
 
     void updateUserCollection(const std::string& collection, std::size_t item, int found);
     bool finishCollection(const std::string& collection);  // pays the reward. False when something is missing
+    void open();                                           // shows all of them, and first what waits for the player
 
 private:
     void store(const std::string& collection, const Holdings& holdings);
@@ -44,7 +45,6 @@ private:
     bool showNews();
     int countWaiting() const;
     int countWaiting(const content::CollectionsVO& collection) const;
-    void open();
 
     game::CorvaneContext& context_;
     std::vector<base::Value> news_;  // finds that the player hasn't seen

@@ -5,12 +5,45 @@
 #include "guide/collections.h"
 #include "guide/grindable_goals_controller.h"
 #include "map/locations.h"
+#include "map/map_event_handler.h"
+#include "map/map_panels.h"
+#include "map/map_view.h"
 #include "social/leaderboard_model.h"
 
 namespace levels {
+namespace {
+
+void leadToStars(game::CorvaneContext& game) {
+    if (const auto* const level = game.mapLocations->findLevelForStars()) game.mapEvents->leadTo(level->uid);
+}
+
+// Of a land that still has some. The list tells of the one where the player looks.
+void leadToGoals(game::CorvaneContext& game) {
+    std::vector<const content::LandVO*> lands = game.mapLocations->getLocations();
+    lands.insert(lands.begin(), game.locationRow());
+    const auto land = std::ranges::find_if(lands, [&](const auto* one) { return !game.grindableGoals->getGoalsByType(one->uid).empty(); });
+    const auto show = [&game] {
+        if (game.mapView->isMapInView()) game.grindableGoals->showGrindableGoalsPopup();  // else the player has opened something else
+    };
+    if (land == lands.begin() || land == lands.end()) return show();
+    game.mapView->leaveFor([&game, land = *land, show] { game.mapPanels->panToLocation(land->uid, show); });
+}
+
+void leadToFeasts(game::CorvaneContext& game) { game.mapView->switchWorld(game.mapLocations->specialLocation.getSpecialLandName()); }
+
+}  // namespace
 
 PopupComingSoon::PopupComingSoon(game::CorvaneContext& context) : Popup(context, {.id = "popup_map_lastLevel"}) {
-    buttons_ = {{"s_back_to_map", {}, {}, "PBS.close"}, {"btn_close", {}, {}, "PBS.close"}};
+    const auto leaveFor = [this](void (*show)(game::CorvaneContext&)) {
+        return [this, show] { slideOutThenClose([&context = context_, show] { show(context); }); };
+    };
+    buttons_ = {{"s_back_to_map", {}, {}, "PBS.close"},
+                {"btn_close", {}, {}, "PBS.close"},
+                {"waits_stars", leaveFor(leadToStars)},
+                {"waits_finds", leaveFor([](game::CorvaneContext& game) { game.room<guide::Collections>().open(); })},
+                {"waits_goals", leaveFor(leadToGoals)},
+                {"waits_feasts", leaveFor(leadToFeasts)},
+                {"waits_cup", leaveFor([](game::CorvaneContext& game) { game.room<social::LeaderboardModel>().showLeaderboardPopup(); })}};
 }
 
 void PopupComingSoon::initEveryTime() {

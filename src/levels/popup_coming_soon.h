@@ -3,8 +3,8 @@
 
 namespace levels {
 
-// On the map, behind the last level: there are no others yet. It says what the player has reached, and what waits for him meanwhile. A
-// picture may let him peek at what comes.
+// On the map, behind the last level: there are no others yet. It says what the player has reached, and what waits for him meanwhile: a card
+// leads to each of these. A picture may let him peek at what comes.
 class PopupComingSoon : public screens::Popup<PopupComingSoon> {
 public:
     explicit PopupComingSoon(game::CorvaneContext& context);

@@ -15,6 +15,9 @@
 #include "content/scalar_util.h"
 #include "debug/kitchen_bot.h"
 #include "debug/level_jump.h"
+#include "guide/grindable_goals_controller.h"
+#include "guide/grindable_goals_view.h"
+#include "guide/popup_collections.h"
 #include "guide/popup_collections_tips.h"
 #include "guide/popup_story_chat.h"
 #include "guide/stories.h"
@@ -37,7 +40,9 @@
 #include "levels/popup_pause.h"
 #include "levels/popup_player_frustration.h"
 #include "map/locations.h"
+#include "map/map_view.h"
 #include "map/popup_toll_gate.h"
+#include "map/worlds.h"
 #include "reel/anim_control.h"
 #include "screens/view_master.h"
 #include "store/popup_buy_supplies.h"
@@ -617,6 +622,39 @@ TEST_F(LevelPopupsTest, BehindTheLastLevelWaitsWhatIsNotCompleteYet) {
     PopupComingSoon::show(world());
     platform->step(1000);
     EXPECT_EQ(shown("waits_stars"), "") << "there is nothing left to do";
+}
+
+TEST_F(LevelPopupsTest, EachCardBehindTheLastLevelLeadsToWhatWaits) {
+    debug::openLevelsBefore(world(), "land003_lvl0026");
+    for (const content::LandVO* const land : world().mapLocations->getLocations())
+        for (const std::string& level : land->levels) {
+            values().setPlayerScalar(level, map::Locations::STATUS_UNLOCKED);
+            values().setPlayerScalar(level + "_stars", level == "land002_lvl0009" ? 2 : 3);
+        }
+    world().mapView->panToLevel("land003_lvl0026");
+    platform->step(2000);
+    for (const std::string& goal : world().locationRow()->grindableGoals)
+        values().setPlayerScalar(goal, guide::GrindableGoalBase::COLLECTED);
+    const auto follow = [this](const char* card) {
+        PopupComingSoon::show(world());
+        platform->step(1000);
+        tap<PopupComingSoon>(card, 5000);
+    };
+    follow("waits_stars");
+    EXPECT_TRUE(popup<PopupLevelStart>().isVisible());
+    EXPECT_EQ(world().currLevel, "land002_lvl0009");
+    tap<PopupLevelStart>("btn_close");
+    follow("waits_finds");
+    EXPECT_TRUE(popup<guide::PopupCollections>().isVisible());
+    tap<guide::PopupCollections>("btn_close");
+    world().mapView->panToLevel("land003_lvl0026");
+    platform->step(2000);
+    follow("waits_goals");
+    EXPECT_TRUE(popup<guide::GrindableGoalsView>().isVisible());
+    EXPECT_FALSE(world().grindableGoals->getActiveGoals().empty()) << "those of another land";
+    tap<guide::GrindableGoalsView>("btn_close");
+    follow("waits_feasts");
+    EXPECT_TRUE(world().worlds->isSpecialWorld());
 }
 
 TEST_F(LevelPopupsTest, WhoeverLosesTooOftenCanPayToPass) {
