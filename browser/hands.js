@@ -21,13 +21,26 @@ const Hands = (() => {
     const text = UTF8ToString(call('typedText'));
     if (typing.value !== text) typing.value = text;  // it takes only so much, or another field has the rest
   });
+  // The game finds what it needs in a text, whatever stands in its field.
+  typing.addEventListener('paste', event => {
+    event.preventDefault();
+    Module.ccall('pasteText', null, ['string'], [event.clipboardData.getData('text')]);
+    followField();
+  });
+  typing.addEventListener('beforeinput', event => {
+    if (event.inputType !== 'deleteContentBackward' || typing.value) return;
+    event.preventDefault();
+    call('deleteBefore');
+    followField();
+  });
   typing.addEventListener('blur', () => {
     if (document.activeElement !== typing) call('endTyping');  // else the whole window has lost the focus
   });
   for (const type of ['keydown', 'keypress', 'keyup'])
     typing.addEventListener(type, event => {
-      const forGame = ['Enter', 'Escape', 'ArrowUp', 'ArrowDown'].includes(event.key) && !event.isComposing && type !== 'keypress';
+      const forGame = ['Enter', 'Escape', 'Tab', 'ArrowUp', 'ArrowDown'].includes(event.key) && !event.isComposing && type !== 'keypress';
       if (!forGame) event.stopPropagation();
+      else if (event.key === 'Tab') event.preventDefault();  // the page has no other field
       else if (finger && event.key === 'Enter') typing.blur();
     });
   // The browser's own keys stay the browser's: reload, zoom, full screen.

@@ -158,6 +158,15 @@ EMSCRIPTEN_KEEPALIVE void typeText(const char* text) {
     field->type(text);
 }
 
+EMSCRIPTEN_KEEPALIVE void pasteText(const char* text) {
+    if (const auto field = fieldWithFocus()) field->type(text);
+}
+
+// In an empty field, where the page has nothing to delete.
+EMSCRIPTEN_KEEPALIVE void deleteBefore() {
+    if (const auto field = fieldWithFocus()) field->pressKey(stage::keys::backspace);
+}
+
 EMSCRIPTEN_KEEPALIVE void endTyping() {
     if (fieldWithFocus()) running->platform->keyListener()->setFocus(nullptr);
 }

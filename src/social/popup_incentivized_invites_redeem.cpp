@@ -39,6 +39,7 @@ void PopupIncentivizedInvitesRedeem::initEveryTime() {
         if (auto* const field = byName<stage::TextField>(name, clip())) {
             field->input = true;
             field->maxCharacters = lettersInField;
+            field->allowedCharacters = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789";  // no hyphens
             field->setText("");
             if (last) last->next = std::static_pointer_cast<stage::TextField>(field->shared());
             last = field;

@@ -1,5 +1,7 @@
 #include "stage/text_field.h"
 
+#include <cctype>
+
 #include "base/numbers.h"
 #include "base/text.h"
 #include "stage/html_text.h"
@@ -42,6 +44,49 @@ std::size_t characterBefore(std::string_view text, std::size_t at) {
 }
 
 std::size_t characterAfter(std::string_view text, std::size_t at) { return at + base::characters(text.substr(at), 0, 1).size(); }
+
+// The field that leads to this one. Both lie in the same part of the drawing.
+TextField* fieldBefore(const TextField& field) {
+    if (field.stage())
+        for (const auto& child : field.parent()->children())
+            if (auto* const other = dynamic_cast<TextField*>(child.get()); other && other->next.lock().get() == &field) return other;
+    return nullptr;
+}
+
+// All that lead to each other, from the first one on.
+std::vector<TextField*> rowOf(TextField& field) {
+    TextField* first = &field;
+    while (TextField* const before = fieldBefore(*first)) first = before;
+    std::vector<TextField*> row;
+    for (TextField* each = first; each; each = each->next.lock().get()) row.push_back(each);
+    return row;
+}
+
+// A row takes a code: one word as long as all its fields, or a word for each. People paste it with the message in which it stood. There
+// it looks least like a word of a language. Empty when there is none.
+std::string findCode(std::string_view text, const std::vector<TextField*>& row) {
+    std::size_t length = 0;
+    for (const TextField* const field : row) length += field->maxCharacters;
+    if (row.size() < 2 || text.size() < length) return {};
+    std::string spaced(text), found;
+    for (char& letter : spaced)
+        if (static_cast<unsigned char>(letter) < 0x80 && !std::isalnum(letter)) letter = ' ';
+    std::vector<std::string> words = base::split(spaced, " ");
+    std::erase(words, "");
+    const auto smallLetters = [](const std::string& word) {
+        return std::ranges::count_if(word, [](char letter) { return letter >= 'a' && letter <= 'z'; });
+    };
+    const auto look = [&](const std::string& word) {
+        if (found.empty() || smallLetters(word) <= smallLetters(found)) found = word;
+    };
+    for (auto word = words.begin(); word != words.end(); ++word) {
+        if (word->size() == length) look(*word);
+        const auto end = word + std::min(words.end() - word, std::ssize(row));
+        const auto fits = [](const std::string& part, const TextField* field) { return part.size() == field->maxCharacters; };
+        if (std::equal(word, end, row.begin(), row.end(), fits)) look(base::join({word, end}, ""));
+    }
+    return found;
+}
 
 }  // namespace
 
@@ -246,6 +291,15 @@ std::size_t TextField::maxScrollLine() const {
 }
 
 void TextField::type(std::string_view text) {
+    const std::vector<TextField*> row = rowOf(*this);
+    if (const std::string code = stage() ? findCode(text, row) : ""; !code.empty()) {
+        std::size_t from = 0;
+        for (TextField* const field : row) {
+            field->replace(0, field->text_.size(), code.substr(from, field->maxCharacters));
+            from += field->maxCharacters;
+        }
+        return stage()->setFocus(row.back()->shared());
+    }
     std::string allowed;
     std::size_t free = maxCharacters == 0 ? text.size() : maxCharacters - std::min(maxCharacters, base::characterCount(text_)), at = 0;
     for (std::size_t end; at < text.size() && free > 0; at = end) {
@@ -279,7 +333,15 @@ void TextField::pressKey(int keyCode) {
             cursor_ = text_.size();
             break;
         case keys::backspace:
+            if (TextField* const last = text_.empty() ? fieldBefore(*this) : nullptr) {
+                stage()->setFocus(last->shared());
+                last->cursor_ = last->text_.size();
+                return last->pressKey(keyCode);
+            }
             replace(before, cursor_, {});
+            break;
+        case keys::tab:
+            if (const auto further = next.lock(); further && stage()) stage()->setFocus(further);
             break;
         case keys::del:
             replace(cursor_, after, {});

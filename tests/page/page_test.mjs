@@ -91,6 +91,32 @@ describe('In a browser', {concurrency: true}, () => {
         await browser.play(server.address, hasStars);
       }));
 
+  for (const [name, screen] of Object.entries({desktop, phone}))
+    test(`on a ${name}'s screen an invite code is pasted with its message, and keys lead from field to field`, () =>
+      inBrowser(screen, async browser => {
+        const page = await browser.play(server.address, `
+          wait startup_finished 60000
+          raise skip_tutorials
+          wait 1000
+          console redeem claim
+          wait 2000
+          tap txt_incentivized_invites_code2`);
+        const holds = text => page.waitForFunction(text => document.activeElement.value === text, {timeout: 10000}, text);
+        await holds('');
+        await page.evaluate(() => {
+          const clipboardData = new DataTransfer();
+          clipboardData.setData('text', 'Enter my code\nK7PX-2M9Q-RT4W\nin Zestoria!');
+          document.activeElement.dispatchEvent(new ClipboardEvent('paste', {clipboardData}));
+        });
+        await holds('RT4W');
+        for (const left of ['RT4', 'RT', 'R', '', '2M9']) {
+          await page.keyboard.press('Backspace');
+          await holds(left);
+        }
+        await page.keyboard.press('Tab');
+        await holds('');
+      }));
+
   test('a level waits for a phone that is turned upright, and whoever reloads the page is asked first', () =>
     inBrowser(phone, async browser => {
       let asked;

@@ -230,6 +230,19 @@ TEST_F(BoardsTest, ACodeThatBringsNothingStaysAndSaysWhy) {
     EXPECT_NE(commands::ServerErrors::getErrorStringFromCode(*world().metaData, 1), "") << "for all other reasons";
 }
 
+TEST_F(BoardsTest, TheMessageOfAFriendCanBePastedAsItIs) {
+    startOn("desktop");
+    PopupIncentivizedInvitesRedeem::show(world());
+    platform->step(2000);
+    const auto field = [this](const char* name) { return clips::FindChild::byName<stage::TextField>(name, world().topLayer.get()); };
+    platform->stage->setFocus(field("txt_incentivized_invites_code")->shared());
+    const auto& offer = world().metaData->get<content::RedeemVO>("rdm_incentive_invite");
+    platform->stage->textTyped(world().room<RedeemManager>().shareCode(offer, "K7PX2M9QRT4W").text);
+    EXPECT_EQ(field("txt_incentivized_invites_code")->text(), "K7PX");
+    EXPECT_EQ(field("txt_incentivized_invites_code2")->text(), "2M9Q");
+    EXPECT_EQ(field("txt_incentivized_invites_code3")->text(), "RT4W");
+}
+
 TEST_F(BoardsTest, RewardsOfCodesCountAtOnceAndShowOneAfterTheOther) {
     startOn("android");
     const double gems = values().getPlayerScalar("ps_hardCash");

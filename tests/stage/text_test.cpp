@@ -172,17 +172,23 @@ TEST(Texts, AreTyped) {
     EXPECT_EQ(stage->focus(), nullptr);
 }
 
-TEST(Texts, GoOnInTheNextField) {
-    const auto stage = Stage::make();
-    std::vector<std::shared_ptr<TextField>> fields;
-    for (int i = 0; i < 3; ++i) {
-        fields.push_back(TextField::make("", plain));
-        fields[i]->input = true;
-        fields[i]->maxCharacters = 4;
-        if (i > 0) fields[i - 1]->next = fields[i];
-        stage->addChild(fields[i]);
+struct RowOfFields : testing::Test {
+    RowOfFields() {
+        for (int i = 0; i < 3; ++i) {
+            fields.push_back(TextField::make("", plain));
+            fields[i]->input = true;
+            fields[i]->maxCharacters = 4;
+            if (i > 0) fields[i - 1]->next = fields[i];
+            stage->addChild(fields[i]);
+        }
     }
-    const auto typed = [&] { return fields[0]->text() + "-" + fields[1]->text() + "-" + fields[2]->text(); };
+    std::string typed() const { return fields[0]->text() + "-" + fields[1]->text() + "-" + fields[2]->text(); }
+
+    std::shared_ptr<Stage> stage = Stage::make();
+    std::vector<std::shared_ptr<TextField>> fields;
+};
+
+TEST_F(RowOfFields, TypingGoesOnInTheNextOne) {
     stage->setFocus(fields[0]);
     stage->textTyped("abcd");
     EXPECT_EQ(stage->focus(), fields[1]) << "the first one is full";
@@ -192,6 +198,29 @@ TEST(Texts, GoOnInTheNextField) {
     stage->textTyped("x");
     EXPECT_EQ(stage->focus(), fields[0]);
     EXPECT_EQ(typed(), "abcd-efgh-ijkl") << "what stands there stays";
+}
+
+TEST_F(RowOfFields, TabGoesOnAndBackspaceGoesBackOnceAFieldIsEmpty) {
+    stage->setFocus(fields[0]);
+    stage->textTyped("abcd");
+    stage->keyPressed(keys::backspace, 0);
+    EXPECT_EQ(stage->focus(), fields[0]);
+    EXPECT_EQ(fields[0]->text(), "abc");
+    for (int i = 0; i < 3; ++i) stage->keyPressed(keys::tab, 0);
+    EXPECT_EQ(stage->focus(), fields[2]) << "it is the last one";
+}
+
+TEST_F(RowOfFields, FindTheCodeInWhateverIsPasted) {
+    for (const auto& [pasted, expected] : {std::pair{"K7PX2M9QRT4W", "K7PX-2M9Q-RT4W"},
+                                           {" k7px - 2m9q - rt4w\n", "k7px-2m9q-rt4w"},
+                                           {"https://zestoria.example/redeem/?code=K7PX2M9QRT4W", "K7PX-2M9Q-RT4W"},
+                                           {"Gib doch mal\nmeinen Code K7PX 2M9Q RT4W ein, Oma! Viel Spaß!", "K7PX-2M9Q-RT4W"},
+                                           {"Celebrations! With this code ABCDEFGHJKLM you win.", "ABCD-EFGH-JKLM"}}) {
+        for (const auto& field : fields) field->setText("old");
+        stage->setFocus(fields[1]);
+        stage->textTyped(pasted);
+        EXPECT_EQ(typed(), expected);
+    }
 }
 
 TEST(Texts, HaveNamesThatAreReadFromTheRight) {
