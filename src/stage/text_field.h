@@ -71,8 +71,8 @@ public:
     bool input = false;                             // people can type into it; it takes taps then
     std::size_t maxCharacters = 0;                  // 0: no limit
     std::string allowedCharacters;                  // empty: all
-    std::weak_ptr<TextField> next;                  // once this one is full, typing goes on there, if it is empty
-    void type(std::string_view text);               // where the cursor stands, as far as it is allowed
+    std::weak_ptr<TextField> next;                  // once full, typing goes on there if it is empty. Tab leads there, and Backspace back
+    void type(std::string_view text);               // where the cursor stands, as far as it is allowed. A code fills a row of fields
     void pressKey(int keyCode);                     // moves the cursor or deletes
     std::size_t cursor() const { return cursor_; }  // in bytes
 

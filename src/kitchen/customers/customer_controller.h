@@ -62,7 +62,7 @@ public:
     int customersAppearTotal() const { return appearTotal_; }         // sat down,
     int customersServed() const { return served_; }                   // were served,
     int customersFailed() const { return failed_; }                   // or left in anger
-    int totalCustomersOrder() const { return totalCustomersOrder_; }  // dishes that were served
+    int totalCustomersOrder() const { return totalCustomersOrder_; }  // dishes in the first courses of all who were served
     void updateCustomersServed() { ++served_; }
     void updateCustomersFailed() { ++failed_; }
     void countOrder(const CustomerOrder& order);
