@@ -68,11 +68,19 @@ const Page = (() => {
       stop('stopped');
     }
   }
+  // Another screen may show the same window with more dots. The program counts them when the window changes its size.
+  let dots = devicePixelRatio;
+  function countDots() {
+    if (dots === devicePixelRatio) return;
+    dots = devicePixelRatio;
+    dispatchEvent(new UIEvent('resize'));
+  }
   function turn(now) {
     if (state !== 'running') return;
     requestAnimationFrame(turn);
     if (now < nextTurn - 4) return;  // the game turns 60 times a second, also on quicker screens
     nextTurn = Math.max(nextTurn, now - 1000 / 60) + 1000 / 60;
+    countDots();
     if (call('turn') === 0) stop('left');
     Pictures.turnEnded();
     Hands.followField();
