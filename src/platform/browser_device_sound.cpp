@@ -48,17 +48,23 @@ EM_JS(bool, soundOpen, (int rate), {
         const quarter = new GainNode(context, {gain : 0.25}), shaper = new WaveShaperNode(context, {curve : curve});
         sound.connect(sound.all, quarter);
         quarter.connect(shaper).connect(context.destination);
+        // What sounded in one that has closed is over, but for music: its next piece goes on here.
+        sound.channels.forEach((channel, id) => {
+            if (!channel.end) return;
+            if (channel.until) Object.assign(channel, sound.channel(channel.volume, channel.pan), {end : null}); else sound.channels.delete(id);
+        });
     };
+    const isGone = () => !sound.context || sound.context.state === 'closed';  // a browser may close it for good
     sound.wake = () => {
         const context = sound.context, rests = sound.paused || document.hidden;
-        if (!context) return;
+        if (isGone()) return;
         if (rests && context.state === 'running') context.suspend();
         if (!rests && context.state !== 'running') context.resume();
     };
     let touchedAt = -1000;
     const touched = () => {
         touchedAt = performance.now();
-        if (!sound.context) open();
+        if (isGone()) open();
         sound.wake();
     };
     sound.heard = () => {
