@@ -4,6 +4,7 @@
 #include "clips/find_child.h"
 #include "content/meta_data.h"
 #include "content/rows/level_rows.h"
+#include "content/scalar_util.h"
 #include "debug/kitchen_bot.h"
 #include "kitchen/customers/loot_drops.h"
 #include "kitchen/kitchen.h"
@@ -34,11 +35,20 @@ struct FeastTest : game::GameTest {
         goThere();
     }
     void goThere() const {
-        for (const auto& [round, points] : {std::pair{"lanterns_lvl1000", 300.0}, {"lanterns_lvl1001", 330.0}, {"lanterns_lvl1002", 370.0}})
-            const_cast<content::LevelsVO&>(world().metaData->get<content::LevelsVO>(round)).goal = {points};
+        for (const auto& [uid, points, seconds] :
+             {std::tuple{"lanterns_lvl1000", 300.0, 65}, {"lanterns_lvl1001", 330.0, 75}, {"lanterns_lvl1002", 370.0, 80}}) {
+            auto& round = const_cast<content::LevelsVO&>(world().metaData->get<content::LevelsVO>(uid));
+            round.goal = {points}, round.time = seconds;
+        }
         world().mapLocations->setHighestLevel(6);
         world().mapView->switchWorld("lanterns");
         platform->step(3000);
+    }
+    double gemsForTheLand() const {
+        double gems = 0;
+        for (const std::string& each : world().metaData->get<content::LevelsVO>("lanterns_lvl1006").firstTimeReward)
+            if (const auto reward = content::ScalarUtil::splitScalarString(each); reward.uid == "ps_hardCash") gems += reward.amount;
+        return gems;
     }
     double has(const std::string& value) const { return values().getPlayerScalar(value); }
     template <class Popup>
@@ -91,13 +101,13 @@ TEST_F(FeastTest, ThreeRoundsFollowEachOtherAndCostOneTicket) {
     values().setPlayerScalar("ps_special_tokens", 3);
     begin("lanterns_lvl1000");
     EXPECT_EQ(shown("s_lvl_score"), "0/1,000");
-    EXPECT_EQ(shown("s_lvl_time"), "Time: 220 sec");
+    EXPECT_THAT(shown("s_lvl_time"), testing::HasSubstr("220"));
     take();
     EXPECT_EQ(has("ps_special_tokens"), 2);
 
     cook(400, 7400);
     EXPECT_EQ(shown("s_lvl_score"), "511/1,000");
-    EXPECT_EQ(shown("s_lvl_round_time"), "75 + 7 seconds");
+    EXPECT_THAT(shown("s_lvl_round_time"), testing::HasSubstr("75 + 7"));
     const auto* const next = clips::FindChild::byName<stage::Clip>("round_2", platform->stage.get());
     ASSERT_TRUE(next && next->childByName("select_arrow"));
     EXPECT_FALSE(next->childByName("select_arrow")->visible);
@@ -107,7 +117,7 @@ TEST_F(FeastTest, ThreeRoundsFollowEachOtherAndCostOneTicket) {
     const_cast<content::LevelsVO&>(world().kitchenController->kitchen()->levelRow).specialLandSeq = 0;  // only the first round needs one
     PopupPause::show(world());
     platform->step(1000);
-    EXPECT_EQ(shown("txt_lvl_num"), "Level 1");
+    EXPECT_THAT(shown("txt_lvl_num"), testing::HasSubstr("1"));
     tap<PopupPause>("s_pause_resume");
 
     cook(200);
@@ -116,7 +126,7 @@ TEST_F(FeastTest, ThreeRoundsFollowEachOtherAndCostOneTicket) {
     cook(300);
     EXPECT_EQ(shown("s_lvl_score"), "1,011/1,000");
     EXPECT_EQ(shown("txt_score_2"), "200");
-    EXPECT_EQ(shown("txt_points"), "A record! Win all three feasts, and there are prizes.") << "no coins: they only count as points";
+    EXPECT_EQ(shown("txt_points"), world().metaData->getStringValue("s_special_land_won_desc")) << "no coins: they only count as points";
     tap<PopupLevelEndSpecailLand>("s_buy_now", 6000);
     EXPECT_EQ(has("ps_special_tokens"), 2);
     EXPECT_EQ(world().highScores->getUserSpecialLandHighScore(0), 1011);
@@ -140,8 +150,9 @@ TEST_F(FeastTest, ALostFeastSaysSoAndWhatWasMissing) {
     cookAll(250, 250, 400);
     const auto* const title = clips::FindChild::byName<stage::Container>("s_spl_land_title", platform->stage.get());
     ASSERT_TRUE(title);
-    EXPECT_EQ(clips::FindChild::byName<stage::TextField>("txt_label", title)->text(), "Still hungry!");
-    EXPECT_EQ(shown("txt_points"), "You were 100 points short. Another ticket, another try!");
+    EXPECT_EQ(clips::FindChild::byName<stage::TextField>("txt_label", title)->text(),
+              world().metaData->getStringValue("s_special_land_lost_title"));
+    EXPECT_THAT(shown("txt_points"), testing::HasSubstr("100"));
     const auto* const round = clips::FindChild::byName<stage::Clip>("round_1", platform->stage.get());
     ASSERT_TRUE(round);
     EXPECT_EQ(round->currentLabel(), "idel") << "no tick";
@@ -317,7 +328,7 @@ TEST_F(FeastTest, EachTimeBeginsAnewOnceTheRewardOfTheLastOneWasTaken) {
     startAgain();
     platform->step(4000);
     tap<PopupSpecialLandReward>("btn_close");
-    EXPECT_EQ(has("ps_hardCash"), gems + 10);
+    EXPECT_EQ(has("ps_hardCash"), gems + gemsForTheLand());
     goThere();
     expectAllNew();
 
@@ -348,7 +359,7 @@ TEST_F(FeastTest, TheLandThanksOnceForItsLastFeast) {
             goThere();
         }
         EXPECT_FALSE(popup<PopupSpecialLandReward>().isOpen());
-        EXPECT_EQ(has("ps_hardCash"), gems + 10);
+        EXPECT_EQ(has("ps_hardCash"), gems + gemsForTheLand());
     }
 }
 

@@ -266,7 +266,8 @@ TEST_F(GatePopupsTest, WhoHadWonEverythingBeforeALandCameHearsTheEndOfTheLastOne
     platform->step(6000);
     ASSERT_TRUE(PopupTollGate::getInstance(world()).isVisible());
     const auto* const popup = clips::FindChild::byName<stage::Container>("view-top-tollGatePopup", platform->stage.get());
-    EXPECT_EQ(clips::FindChild::byName<stage::TextField>("location_name", popup)->text(), "Pancake Peaks");
+    EXPECT_EQ(clips::FindChild::byName<stage::TextField>("location_name", popup)->text(),
+              world().metaData->get<content::LandVO>("land003").descr);
 }
 
 TEST_F(GatePopupsTest, TheSignOfAStarGateFollowsTheTokens) {

@@ -107,10 +107,10 @@ TEST_F(NewspaperTest, SellsAPowerUpAtThePriceOfTheStore) {
 }
 
 TEST_F(NewspaperTest, SaysFromWhichLevelOnAPowerUpIsSold) {
-    const std::pair<const char*, const char*> cases[] = {{"3*highest_level", "Power-up"},
-                                                         {"40*highest_level", "From level 40"},
-                                                         {"1*land002_lvl0012", "From level 0012"},
-                                                         {"1*goal_burgers", "Power-up"}};
+    const std::string title = world().metaData->getStringValue("s_bazaar_powerups_tab"),
+                      from = world().metaData->getStringValue("s_newspaper_powerup");
+    const std::pair<const char*, std::string> cases[] = {
+        {"3*highest_level", title}, {"40*highest_level", from + " 40"}, {"1*land002_lvl0012", from + " 0012"}, {"1*goal_burgers", title}};
     for (const auto& [needed, says] : cases) {
         read(R"("PowerUps": [{"uid": "pu_patience", "type": "powerup", "unlock_requirement": [")" + std::string(needed) + R"("]}])");
         open();

@@ -27,6 +27,8 @@ struct BillingTest : PhoneTest {
     }
     services::IInAppPurchaseManager& store() const { return *world().nativeShell->getInAppPurchaseManager(); }
     double gems() const { return values().getPlayerScalar("ps_hardCash"); }
+    const content::InAppPurchaseVO& row(const char* uid) const { return world().metaData->get<content::InAppPurchaseVO>(uid); }
+    double pack() const { return row("iap_gems_1").currencyAmount; }
     std::size_t openPurchases() const { return surroundings->world.kept().get("purchases").size(); }
     void buy(const char* answer, int wait = 5000) const {
         store().buyProduct("gems_1", "test");
@@ -80,8 +82,9 @@ TEST_F(BillingTest, AStoreWithAFaultKeepsNoMoneyAndSellsAtOnceWhenItIsGone) {
     const char *const received = "s_payment_screen_cash_received", *const failed = "s_payment_screen_purchase_failed";
     const struct {
         const char *fault, *answer, *message;
-        double gems;
-    } cases[] = {{"buy", nullptr, failed, 0}, {"purchaseFailed", "Not now", failed, 0}, {"purchaseSucceeded", "Buy", received, 80}};
+        bool isPaid;
+    } cases[] = {
+        {"buy", nullptr, failed, false}, {"purchaseFailed", "Not now", failed, false}, {"purchaseSucceeded", "Buy", received, true}};
     for (const auto& each : cases) {
         SCOPED_TRACE(each.fault);
         const double before = gems();
@@ -95,10 +98,10 @@ TEST_F(BillingTest, AStoreWithAFaultKeepsNoMoneyAndSellsAtOnceWhenItIsGone) {
         const auto shows = [&] { return store::StoreTest::holds(*platform->stage, message); };
         for (int i = 0; i < 50 && !shows(); ++i) platform->step(100);
         EXPECT_TRUE(shows());
-        EXPECT_EQ(gems(), before + each.gems);
+        EXPECT_EQ(gems(), before + (each.isPaid ? pack() : 0));
         fault = "";
         buy("Buy", 10000);  // and each message has had its time
-        EXPECT_EQ(gems(), before + each.gems + 80);
+        EXPECT_EQ(gems(), before + (each.isPaid ? 2 : 1) * pack());
         EXPECT_EQ(openPurchases(), 0u);
     }
 }
@@ -140,11 +143,11 @@ TEST_F(BillingTest, APurchaseIsFinishedWhenTheServerHasJudgedIt) {
     EXPECT_EQ(gems(), before);
     store().buyProduct("gems_1", "test");  // a tap too many
     buy("Buy");
-    EXPECT_EQ(gems(), before + 80);
+    EXPECT_EQ(gems(), before + pack());
     EXPECT_FALSE(platform->dialogs->current());
     trouble({.status = localserver::refusedStatus, .action = "player.moneyReceipt.verify"});
     buy("Buy");
-    EXPECT_EQ(gems(), before + 80);
+    EXPECT_EQ(gems(), before + pack());
     EXPECT_EQ(openPurchases(), 0u);
     const std::string refused = world().metaData->getStringValue("s_payment_screen_purchase_refused");
     EXPECT_TRUE(store::StoreTest::holds(*platform->stage, base::replaceFirst(refused, "{*address*}", "support@zestoria.example")));
@@ -179,12 +182,12 @@ TEST_F(BillingTest, APurchaseWithoutAVerdictKeepsNobodyFromTheNextOne) {
     EXPECT_EQ(gems(), before);
     EXPECT_EQ(openPurchases(), 1u) << "he hasn't agreed";
     platform->step(50000);
-    EXPECT_EQ(gems(), before + 80);
+    EXPECT_EQ(gems(), before + pack());
     EXPECT_FALSE(mayTryAgain) << "the store still asks about the second one";
     ASSERT_TRUE(platform->dialogs->press("Not now"));
     platform->step(1000);
     EXPECT_TRUE(mayTryAgain);
-    EXPECT_EQ(gems(), before + 80);
+    EXPECT_EQ(gems(), before + pack());
     EXPECT_EQ(openPurchases(), 0u);
 }
 
@@ -202,7 +205,7 @@ TEST_F(BillingTest, WhatTheGameDidntSurviveIsCreditedAtTheNextStartOnce) {
         for (int i = 0; i < 2; ++i) {
             startAgain();
             platform->step(8000);
-            EXPECT_EQ(gems(), before + 80);
+            EXPECT_EQ(gems(), before + pack());
             EXPECT_EQ(openPurchases(), 0u);
         }
     }
@@ -216,7 +219,7 @@ TEST_F(BillingTest, ANewSessionInPlaceNeitherLosesAPurchaseNorBringsItTwice) {
         program->context.refreshApp();
         ASSERT_TRUE(this->wait("game_refresh_complete"));
         platform->step(8000);
-        EXPECT_EQ(gems(), before + 80);
+        EXPECT_EQ(gems(), before + pack());
         EXPECT_EQ(openPurchases(), 0u);
         content::EnergyRegenerationModel& energy = *world().energyRegenerationModel;
         constexpr std::int64_t minute = 60000;
@@ -237,7 +240,7 @@ TEST_F(BillingTest, AnOrderKeepsThePromiseOfItsSale) {
     }
     startAgain();
     platform->step(8000);
-    EXPECT_EQ(gems(), before + 300);
+    EXPECT_EQ(gems(), before + row("iap_gems_2").saleCurrencyAmount);
     EXPECT_EQ(openPurchases(), 0u);
 }
 

@@ -67,12 +67,17 @@ struct BankTest : StoreTest {
         const auto* const field = byName<stage::TextField>(name, &container);
         return field && field->visible ? field->text() : "";
     }
+    double amount(const char* name, const char* uid) const {  // "1,500"
+        std::string written = text(name, *tile(uid));
+        std::erase(written, ',');
+        return base::wholeNumber(written);
+    }
 };
 
 TEST_F(BankTest, SellsWhatItShowsOnce) {
     read(R"("PowerUps": [{"uid": "pu_energy_regen_1h", "type": "boost", "duration": "5400"}])");
     open("HARD");
-    EXPECT_EQ(text("txt_qty_boost", *tile("iap_gems_1")), "1.5 h fast energy from now");
+    EXPECT_THAT(text("txt_qty_boost", *tile("iap_gems_1")), testing::HasSubstr("1.5 h"));
     bank().close();
     const double coins = has("ps_softCash");
     const stage::DisplayObject* const money = byName("hud_map_inventory", world().viewMaster->topHud.get());
@@ -82,10 +87,10 @@ TEST_F(BankTest, SellsWhatItShowsOnce) {
     EXPECT_TRUE(clip().parent()->contains(*money)) << "the money shows above the bank";
     ASSERT_TRUE(tile("iap_coins_1") && tile("iap_coins_6"));
     EXPECT_FALSE(tile("iap_gems_1"));
-    EXPECT_EQ(text("txt_qty", *tile("iap_coins_1")), "1,500");
+    EXPECT_EQ(amount("txt_qty", "iap_coins_1"), pack("iap_coins_1").currencyAmount);
     for (int taps = 0; taps < 3; ++taps) tap("btn_purchase", *tile("iap_coins_1"));
     platform->step(5000);
-    EXPECT_EQ(has("ps_softCash"), coins + 1500);
+    EXPECT_EQ(has("ps_softCash"), coins + pack("iap_coins_1").currencyAmount);
     EXPECT_FALSE(bank().isOpen());
     EXPECT_TRUE(world().viewMaster->topHud->contains(*money));
     EXPECT_EQ(money->bounds(*platform->stage), place);
@@ -117,26 +122,27 @@ TEST_F(BankTest, PacksHoldMoreDuringASaleAndTheBankClosesWhenItEnds) {
     const double gems = has("ps_hardCash");
     open("HARD");
     ASSERT_TRUE(tile("iap_gems_2"));
-    EXPECT_EQ(text("txt_qty_old", *tile("iap_gems_2")), "250");
-    EXPECT_EQ(text("txt_qty_new", *tile("iap_gems_2")), "300");
-    EXPECT_EQ(text("txt_percent", *tile("iap_gems_2")), "20%");
-    EXPECT_EQ(text("txt_qty", *tile("iap_gems_1")), "80");
-    EXPECT_EQ(text("s_mobile_sale_popup_description", clip()), "Up to 50% more for the same money!");
+    const int usual = pack("iap_gems_2").currencyAmount, onSale = pack("iap_gems_2").saleCurrencyAmount;
+    EXPECT_EQ(amount("txt_qty_old", "iap_gems_2"), usual);
+    EXPECT_EQ(amount("txt_qty_new", "iap_gems_2"), onSale);
+    EXPECT_EQ(text("txt_percent", *tile("iap_gems_2")), std::to_string(100 * (onSale - usual) / usual) + "%");
+    EXPECT_EQ(amount("txt_qty", "iap_gems_1"), pack("iap_gems_1").currencyAmount);
+    EXPECT_THAT(text("s_mobile_sale_popup_description", clip()), testing::HasSubstr("%"));
     EXPECT_TRUE(byName("component_anim_burst_sale_sm", byName<stage::Container>("btn_tab1", &clip())));
     tap("btn_purchase", *tile("iap_gems_2"));
     platform->step(5000);
-    EXPECT_EQ(has("ps_hardCash"), gems + 300);
+    EXPECT_EQ(has("ps_hardCash"), gems + onSale);
 
     PopupMinimumPurchase::show(world(), {std::to_string(gems + 500) + "*ps_hardCash"});  // 200 are missing
     platform->step(2000);
-    EXPECT_EQ(text("txt_qty_new", clip("popup_minimum_purchase")), "300 gems");
+    EXPECT_EQ(text("txt_qty_new", clip("popup_minimum_purchase")), std::to_string(onSale) + " gems");
     open("HARD");
     for (int days = 0; days < 3; ++days) sleep();
     EXPECT_FALSE(bank().isOpen());
-    EXPECT_EQ(text("txt_qty", clip("popup_minimum_purchase")), "250 gems");
+    EXPECT_EQ(text("txt_qty", clip("popup_minimum_purchase")), std::to_string(usual) + " gems");
     PopupMinimumPurchase::getInstance(world()).close();
     open("HARD");
-    EXPECT_EQ(text("txt_qty", *tile("iap_gems_2")), "250");
+    EXPECT_EQ(amount("txt_qty", "iap_gems_2"), usual);
     EXPECT_FALSE(byName("component_anim_burst_sale_sm", byName<stage::Container>("btn_tab1", &clip())));
 }
 

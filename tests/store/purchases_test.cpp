@@ -75,10 +75,11 @@ TEST_F(PurchasesTest, APackHoldsWhatItsButtonHasPromised) {
     const double before = has("ps_hardCash");
     buy("gems_2");
     platform->step(3000);
-    EXPECT_EQ(has("ps_hardCash"), before + 250);
+    EXPECT_EQ(has("ps_hardCash"), before + pack("iap_gems_2").currencyAmount);
     world().nativeShell->getInAppPurchaseManager()->buyProduct("gems_2", "test", true);
     startAgain();
-    EXPECT_EQ(has("ps_hardCash"), before + 250 + 300) << "the sale is over by now";
+    EXPECT_EQ(has("ps_hardCash"), before + pack("iap_gems_2").currencyAmount + pack("iap_gems_2").saleCurrencyAmount)
+        << "the sale is over by now";
 }
 
 TEST_F(PurchasesTest, ABundleIsSoldOnceAlsoWhenTheGameDidntSurviveIt) {

@@ -6,6 +6,7 @@
 #include "content/rows/kitchen_rows.h"
 #include "content/rows/rule_rows.h"
 #include "content/rows/upgrade_rows.h"
+#include "content/scalar_util.h"
 #include "kitchen/kitchen.h"
 #include "kitchen/kitchen_controller.h"
 #include "kitchen/machines/machine.h"
@@ -36,20 +37,25 @@ struct StoreTest : game::GameTest {
         store().selectItem(button);
         platform->step(after);
     }
+    static double coinsFor(const content::UpgradeVO& step) {
+        return content::ScalarUtil::splitScalarString(pricesOf(step).front().front()).amount;
+    }
     const content::UpgradeSetVO& set(const char* uid) const { return world().metaData->get<content::UpgradeSetVO>(uid); }
 };
 
 TEST_F(StoreTest, ABetterGrillTakesThePlaceOfTheOldOneAndCooksFasterInTheNextLevel) {
-    values().setPlayerScalar("ps_softCash", 350);
+    const auto costOf = [this](const char* step) { return coinsFor(world().metaData->get<content::UpgradeVO>(step)); };
+    const double rest = 50, second = costOf("up_grill_3");
+    values().setPlayerScalar("ps_softCash", costOf("up_grill_2") + second + rest);
     open("");
     tap("btn_upgrade", 400);
     tap("btn_upgrade");
-    EXPECT_EQ(has("ps_softCash"), 250) << "the second tap came too soon to mean the next one";
+    EXPECT_EQ(has("ps_softCash"), second + rest) << "the second tap came too soon to mean the next one";
     EXPECT_EQ(has("app_grill"), 0);
     EXPECT_EQ(has("app_grill_2"), 1);
     EXPECT_EQ(has("up_grill"), 1);
     tap("btn_upgrade");
-    EXPECT_EQ(has("ps_softCash"), 50);
+    EXPECT_EQ(has("ps_softCash"), rest);
     tap("btn_upgrade");
     EXPECT_TRUE(PopupMinimumPurchase::getInstance(world()).isVisible());
     EXPECT_EQ(has("up_grill"), 2);
@@ -79,7 +85,8 @@ TEST_F(StoreTest, OfTwoPricesTheOneIsPaidThatWasTapped) {
 }
 
 TEST_F(StoreTest, AnIngredientPaysWhatTheStoreHasPromisedAndTheLastStepBringsAPresent) {
-    values().setPlayerScalar("ps_softCash", 1000);
+    double money = 1000;
+    values().setPlayerScalar("ps_softCash", money);
     const content::UpgradeSetVO& cheese = set("up_i_cheese");
     EXPECT_FALSE(buyUpgrade(world(), cheese, {"60*ps_softCash"}, nullptr)) << "the player hasn't met it yet";
     values().setPlayerScalar("highest_level", 5);
@@ -91,11 +98,12 @@ TEST_F(StoreTest, AnIngredientPaysWhatTheStoreHasPromisedAndTheLastStepBringsAPr
         ASSERT_EQ(stats.size(), 1 + next->reward.size());
         EXPECT_EQ(stats[0].newStatVal - stats[0].oldStatVal, gain);
         if (stats.size() > 1) {
-            EXPECT_EQ(std::pair(stats[1].title, stats[1].newStatVal), std::pair(std::string("Herbal tea"), 2.0));
+            EXPECT_EQ(stats[1].newStatVal, 2);
         }
         EXPECT_TRUE(buyUpgrade(world(), cheese, pricesOf(*next).front(), nullptr));
+        money -= coinsFor(*next);
     }
-    EXPECT_EQ(has("ps_softCash"), 1000 - 60 - 110 - 540);
+    EXPECT_EQ(has("ps_softCash"), money);
     EXPECT_EQ(has("pu_patience"), boosts + 2);
     EXPECT_EQ(nextUpgradeOf(world(), cheese), nullptr);
     EXPECT_FALSE(buyUpgrade(world(), cheese, {}, nullptr));

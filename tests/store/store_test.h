@@ -1,5 +1,6 @@
 #pragma once
 #include "content/meta_data.h"
+#include "content/rows/store_rows.h"
 #include "localserver/packaged_content.h"
 #include "localserver/server.h"
 #include "tests/game/game_test.h"
@@ -12,6 +13,7 @@ struct StoreTest : game::GameTest {
     void read(const std::string& sheets) const {
         world().metaData->read({{"test", base::parseJson(R"({"content": {"objects": {)" + sheets + "}}}")}});
     }
+    const content::InAppPurchaseVO& pack(const char* uid) const { return world().metaData->get<content::InAppPurchaseVO>(uid); }
     // Puts a server in the place of the game's own, with the same players, that can be made to suffer.
     void takeOverServer() {
         server = std::make_unique<localserver::Server>(*platform->files->path(platform::Folder::storage, "server.db"),
