@@ -83,11 +83,11 @@ const Hands = (() => {
   // The back key does in the game what it does in the one for phones. Twice in a row it leaves the page in any case.
   function keepBackKey() {
     let last = 0;
-    history.pushState(null, '');
+    history.pushState(history.state, '');
     addEventListener('popstate', ({timeStamp}) => {
       if (!Page.runs() || timeStamp - last < 500) return history.back();
       last = timeStamp;
-      history.pushState(null, '');
+      history.pushState(history.state, '');
       call('pressBack');
     });
   }

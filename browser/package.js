@@ -19,6 +19,7 @@ const Package = (() => {
   // What becomes of each:
   //   bytes      once it is here
   //   delivery   which brings it, maybe with others
+  //   isWanted   somebody has asked for it
   //   isLost     it can't be had
   //   mayWait    nobody needs to ask for it yet: its pack is just being looked for, or it is a sound, and the packs aren't here
   const files = [...packs.flatMap(pack => pack.files), ...read(listed.others)];
@@ -28,44 +29,22 @@ const Package = (() => {
   const sizeOf = those => those.reduce((sum, {size}) => sum + size, 0);
   let playing = false;
 
-  // ---- Versions of the page
+  // ---- Files
 
-  const version = document.currentScript.src;
-  const isPage = text => /package\.[\da-f]{8}\.js/.test(text);  // and not somebody's who sells the line
-  const isOurs = page => page.includes(version.slice(version.lastIndexOf('/') + 1));
-
-  // The page as the host has it by now, where that is another version. Each version is left only once, so that no page loads itself for
-  // ever.
-  async function findNewPage() {
-    try {
-      if (sessionStorage.getItem('left') === version) return null;
-      const answer = await fetch(location.pathname, {cache: 'no-cache'}), text = await answer.text();
-      return answer.ok && isPage(text) && !isOurs(text) ? new Response(text, answer) : null;
-    } catch {
-      return null;
-    }
-  }
-  async function goOverTo(page) {
-    sessionStorage.setItem('left', version);
-    const shelf = await Deliveries.shelf;
-    await shelf?.put(location.pathname, page).catch(() => {});  // else worker.js opens the old one again when the host is slow
-    location.reload();
-    await new Promise(() => {});  // nothing more happens here
-  }
-  let following = null;  // whoever misses something waits for the new version
+  // The host may have another version by now. Whoever misses something waits for it.
+  let following = null;
   const followHost = () => following ??= (async () => {
-    const page = await findNewPage();
-    if (page) {
+    const other = await Versions.findOnHost();
+    if (other?.version) {  // and not a page of somebody who sells the line
       await Package.momentToReload();
-      await goOverTo(page);
+      await Versions.goOverTo(other);
     }
     following = null;
   })();
 
-  // ---- Files
-
   // Gives whether it is here, once that is certain.
   function want(file, rank) {
+    file.isWanted = true;
     if (file.delivery) Deliveries.hurry(file.delivery, rank);
     else bringAlone(file, rank);
     return file.delivery.ended;
@@ -88,14 +67,14 @@ const Package = (() => {
     lookAgain = setTimeout(() => followHost().then(() => watchHost(2 * pause)), pause);
   }
   async function miss(file) {
-    if (file.delivery.rank < AHEAD) {
+    if (file.isWanted) {
       await followHost();
       lookAgain || watchHost(15000);
     }
     file.isLost = true;
   }
 
-  // What an earlier version has left here: the files of its packs, by their checksums. `tidy` has kept its list, too.
+  // What an earlier version has left here: the files of its packs, by their checksums. `keep` has left its list, too.
   async function findOld() {
     const shelf = await Deliveries.shelf, old = await (await shelf?.match('listed'))?.json(), found = new Map();
     for (const {address, files} of old?.packs ?? []) {
@@ -124,15 +103,17 @@ const Package = (() => {
     }
     for (const file of files) file.bytes ??= known.get(file.checksum);
     await Promise.all(files.map(file => file.bytes || want(file, rank)));
-    if (files.every(({bytes}) => bytes))
-      await shelf?.put(address, new Response(new Blob(files.map(({bytes}) => bytes)))).catch(() => {});  // a full disk costs only time
   }
   // Into the browser's keeping, one by one. Fonts are for letters that few players ever see.
   async function bringTheRest() {
-    for (const file of files) {
-      if (file.bytes || file.delivery || file.name.startsWith('fonts/')) continue;
-      await want(file, AHEAD);
-      if (file.delivery.rank < AHEAD) continue;  // somebody wants it by now
+    const rest = files.filter(({bytes, name}) => !bytes && !name.startsWith('fonts/'));
+    const {quota, usage} = await navigator.storage?.estimate() ?? {};
+    if (quota - usage < 2 * sizeOf(rest)) return;  // progress needs room, too
+    for (const file of rest) {
+      if (file.bytes || file.delivery) continue;
+      bringAlone(file, AHEAD);
+      await file.delivery.ended;
+      if (file.isWanted) continue;
       Object.assign(file, {bytes: null, delivery: null, isLost: false});  // whoever wants it asks again, and may find another version
     }
   }
@@ -141,20 +122,15 @@ const Package = (() => {
 
   const {program} = listed, programAddress = `game.${program.checksum}.wasm`;
   const asProgram = bytes => new Response(bytes, {headers: {'Content-Type': 'application/wasm'}});
-  // Some hosts let browsers show a page that they have kept. With worker.js that can't happen.
-  const serviceWorker = (() => {
-    try {
-      return navigator.serviceWorker;
-    } catch {  // this page may keep nothing
-    }
-  })();
+  const {serviceWorker} = Versions;
 
   // As an earlier visit has left it. What a browser has compiled of it, it keeps only where worker.js has sent it.
   async function compileKept() {
     const kept = await (await Deliveries.shelf)?.match(programAddress);
     return kept && WebAssembly.compileStreaming(serviceWorker?.controller ? fetch(programAddress) : kept);
   }
-  let coming = null;  // the delivery that brings it
+  let coming = null;          // the delivery that brings it
+  let waitingProgram = null;  // for room in the browser
   async function compileComing() {
     let unpacker = lzmaUnpacker(program.unpackedSize), fed = 0;
     coming = Deliveries.bring(program.address, [program], WANTED);
@@ -177,31 +153,52 @@ const Package = (() => {
       unpacker.take(coming.bytes, true);
       result = await WebAssembly.compile(unpacker.output);
     }
-    const shelf = await Deliveries.shelf;
-    shelf?.put(programAddress, asProgram(unpacker.output)).catch(() => {});  // a full disk costs only time
+    const {output} = unpacker;
+    Deliveries.shelf.then(shelf => shelf?.put(programAddress, asProgram(output))).catch(() => waitingProgram = output);
     coming.bytes = unpacker = null;  // megabytes
     return result;
   }
 
-  // ---- What the page needs to open without a line stays here, too, and what earlier versions have left goes
+  // ---- What the page needs to open without a line stays here. Only when it has all come, what earlier versions have left goes
 
-  async function tidy() {
-    const shelf = await Deliveries.shelf;
-    if (!shelf) return;
-    const whole = address => new URL(address, location).href, page = whole(location.pathname);
-    const needed = new Set(['listed', programAddress, ...[...packs, ...files].map(({address}) => address)].map(whole));
-    const own = [page];  // and what its texts name, once they are read
-    for (const address of own) {
-      const answer = await (address === page ? fetch(page, {cache: 'no-cache'}) : bringOwn(address));
+  async function keep() {
+    const shelf = await Deliveries.shelf, own = shelf && await bringPage();
+    if (!own) return;  // the next visit does it
+    const keepAll = async () => {
+      for (const {address, files} of packs) {
+        if (await shelf.match(address)) continue;
+        if (!files.every(({bytes}) => bytes)) throw new Error(`${address} isn't whole`);
+        await shelf.put(address, new Response(new Blob(files.map(({bytes}) => bytes))));
+      }
+      if (waitingProgram) await shelf.put(programAddress, asProgram(waitingProgram));
+      await shelf.put('listed', new Response(JSON.stringify(listed)));
+      for (const [address, answer] of [...own].reverse())  // the page itself comes last, and with it this version is the kept one
+        await shelf.put(address, new Response(answer.clone().body, answer));  // one that was redirected couldn't open the page
+    };
+    const addresses = ['listed', programAddress, ...own.keys(), ...[...packs, ...files].map(({address}) => address)];
+    const needed = new Set(addresses.map(address => new URL(address, location).href));
+    const removeOthers = async () => {
+      for (const {url} of await shelf.keys())
+        if (!needed.has(url)) await shelf.delete(url);
+    };
+    await keepAll().catch(async error => {
+      if (error.name !== 'QuotaExceededError') throw error;
+      await removeOthers();  // there is no room for two versions
+      await keepAll();
+    });
+    waitingProgram = null;
+    await removeOthers();
+  }
+  // The page, and all that its texts name: by their addresses. Nothing if the host has another version by now.
+  async function bringPage() {
+    const page = location.pathname, own = new Map([[page, await fetch(page, {cache: 'no-cache'})]]);
+    for (const [address, answer] of own) {  // also those that are added meanwhile
       const text = /\.(wasm|webp|png)$/.test(address) ? '' : await answer.clone().text();
-      if (address === page && !(answer.ok && isOurs(text))) return;  // the next visit does it
-      await shelf.put(address, new Response(answer.body, answer));  // one that was redirected couldn't open the page
+      if (address === page && !(answer.ok && Versions.isOurs(text))) return null;
       for (const [name] of text.matchAll(/[\w-]+\.[\da-f]{8}\.(?!bin)\w+/g))
-        if (!needed.has(whole(name))) needed.add(whole(name)) && own.push(whole(name));
+        if (!own.has(name)) own.set(name, await bringOwn(name));
     }
-    await shelf.put('listed', new Response(JSON.stringify(listed)));
-    for (const {url} of await shelf.keys())
-      if (!needed.has(url) && url !== page) await shelf.delete(url);
+    return own;
   }
   // What lies on the shelf is never asked for again, so it has to be right.
   async function bringOwn(address) {
@@ -221,7 +218,8 @@ const Package = (() => {
   // Who comes back has more of the map, and may have no line.
   const isKept = async ({address}) => Boolean(await (await Deliveries.shelf)?.match(address));
   const nextLevels = isKept(forNextLevels).catch(() => false).then(is => is && bringPack(forNextLevels, SOON).then(() => true));
-  if (!serviceWorker?.controller) findNewPage().then(page => page && !playing && goOverTo(page));
+  // Some hosts let browsers show a page that they have kept. With worker.js that can't happen.
+  if (!serviceWorker?.controller) Versions.findOnHost().then(other => other?.version && !playing && Versions.goOverTo(other));
 
   return {
     // For the page. The program may begin when `start` has ended.
@@ -238,7 +236,7 @@ const Package = (() => {
       await nextLevels || await bringPack(forNextLevels, SOON);
       fromOldVersion = null;
       for (const file of files) file.mayWait = false;
-      await tidy().catch(error => console.warn(`The next visit tidies up: ${error}`));
+      await keep().catch(error => console.warn(`The next visit keeps this version: ${error}`));
       serviceWorker?.register('worker.js').catch(error => console.warn(`The page needs a line to open: ${error}`));
       if (!navigator.connection?.saveData) await bringTheRest();
     },

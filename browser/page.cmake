@@ -23,7 +23,7 @@ add_custom_target(desktop BYPRODUCTS ${FROM_DESKTOP} COMMAND tools/build play pa
 # What any web host can serve. The page's own files come together first, by their plain names.
 set(SITE ${CMAKE_BINARY_DIR}/site)
 set(PAGE ${CMAKE_BINARY_DIR}/page_files)
-set(PAGE_FILES browser/index.html browser/words.js browser/manifest.json browser/worker.js browser/unpack.js)
+set(PAGE_FILES browser/index.html browser/words.js browser/versions.js browser/manifest.json browser/worker.js browser/unpack.js)
 set(PACKAGE_SCRIPT browser/deliveries.js browser/lzma.js browser/package.js)
 set(PAGE_SCRIPT browser/unpack.js browser/pictures.js browser/keep.js browser/start.js browser/hands.js)
 set(IMAGES build/package/deploy_ipad1/images)

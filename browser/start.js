@@ -6,6 +6,7 @@ const Page = (() => {
   const forDevelopers = ['localhost', '127.0.0.1', '[::1]'].includes(location.hostname);
   const finger = matchMedia('(pointer: coarse)').matches;
   const shareOfPage = 60;  // percent of the load bar; the program goes on from there
+  const patience = 10000;  // milliseconds without a line, until an earlier version begins in place of this one
 
   // A site names its player or has functions for the game, in this page or in one around it that comes from the same place: browsers let
   // nobody look into others. Its scripts may come late, so this is found out anew each time.
@@ -125,9 +126,12 @@ const Page = (() => {
     const look = {alpha: false, depth: false, stencil: false, antialias: false};
     if (!document.getElementById('canvas').getContext('webgl', look)) return Words.say('noPicture');
     Package.momentToReload = momentToReload;
+    let goingBack = 0;
     Deliveries.heardOffline = is => {
       offline = is;
       tellOffline();
+      clearTimeout(goingBack);
+      if (is) goingBack = setTimeout(() => state === 'starting' && Versions.openKept(), patience);
     };
     const bar = setInterval(() => showLoaded(shareOfPage * Package.loaded()), 100);
     const [program] = await Promise.all([Package.compiled, Package.start, openProgress()]);

@@ -11,12 +11,15 @@ addEventListener('fetch', event => {
 });
 
 const find = (request, how) => caches.match(request, how).catch(() => undefined);  // a damaged disk keeps nobody out
+const forget = request => caches.open('zestoria').then(shelf => shelf.delete(request)).catch(() => false);
 async function bring(request) {
-  if (request.cache === 'reload') await caches.open('zestoria').then(shelf => shelf.delete(request)).catch(() => {});  // it was damaged
+  if (request.cache === 'reload') await forget(request);  // it was damaged
   return await find(request) ?? fetch(request);
 }
 
 async function open(request) {
+  const next = await find('next');  // where the last page wants to go on (browser/versions.js)
+  if (next && await forget('next')) return next;
   const kept = await find(request, {ignoreSearch: true});
   const fresh = fetch(request.url, {cache: 'no-cache', redirect: 'manual'});  // only the browser itself may follow
   if (!kept) return fresh;

@@ -2,6 +2,7 @@
 import assert from 'node:assert';
 import {readFile} from 'node:fs/promises';
 import {createServer} from 'node:http';
+import {gzipSync} from 'node:zlib';
 import {extname, join} from 'node:path';
 import {after, before, describe, test} from 'node:test';
 import {Browser, desktop, pause} from './browser.mjs';
@@ -82,19 +83,35 @@ test('A host whose scripts no browser runs is told so', () => open(asText, '?lan
 const started = page => page.waitForFunction(() => typeof Page === 'object' && Page.runs() && !document.getElementById('splash'));
 
 describe('When the host gets a new version, the page goes over to it', async () => {
-  // It differs from the old one only by the name of a script.
   const read = name => readFile(join('build/browser/site', name), 'utf8');
-  const index = await read('index.html'), [oldScript] = /package\.[\da-f]{8}\.js/.exec(index), newScript = 'package.00000001.js';
-  const hasNewVersion = (name, response) => {
-    if (name === 'index.html') response.end(index.replaceAll(oldScript, newScript));
-    else if (name.endsWith(newScript)) read(oldScript).then(text => response.end(text));
-    else return false;
-    return true;
-  };
-  const isNew = page => page.waitForFunction(name => document.querySelector(`script[src="${name}"]`), {}, newScript);
+  const index = await read('index.html'), [oldScript] = /package\.[\da-f]{8}\.js/.exec(index), oldText = await read(oldScript);
+  const {program, packs: [start]} = JSON.parse(/const listed = (.*);/.exec(oldText)[1]);
+  const runs = (page, script) => page.waitForFunction(name => document.querySelector(`script[src="${name}"]`), {}, script);
+  // It differs from the old one only by a script, whose name holds its checksum.
+  function makeVersion(change = text => text) {
+    const text = `${change(oldText)}\n`, sum = gzipSync(text).subarray(-8).readUInt32LE();  // a gzip file ends with sum and length
+    const script = `package.${sum.toString(16).padStart(8, '0')}.js`;
+    return {
+      script,
+      isOpen: page => runs(page, script),
+      answers(name, response) {
+        if (name === 'index.html') response.end(index.replaceAll(oldScript, script));
+        else if (name.endsWith(script)) response.end(text);
+        else return false;
+        return true;
+      },
+    };
+  }
+  const next = makeVersion();
+  // Somebody's second visit, when all of the old version is in his browser, and nothing else.
+  async function comeBack(page) {
+    await page.evaluateOnNewDocument(() => Object.defineProperty(navigator, 'connection', {value: {saveData: true}}));
+    await page.reload();
+    await started(page);
+    await page.evaluate(() => navigator.serviceWorker.ready);
+  }
 
   test('also when its old files have gone before it is there', async () => {
-    const {program, packs: [start]} = JSON.parse(/const listed = (.*);/.exec(await read(oldScript))[1]);
     let isThere = false, missed = 0;
     const loses = (name, response) => {
       if (!name.startsWith('/files/') || [program, start].some(({address}) => name === `/${address}`)) return false;
@@ -102,11 +119,11 @@ describe('When the host gets a new version, the page goes over to it', async () 
       isGone(response);
       return true;
     };
-    await open((...request) => isThere ? hasNewVersion(...request) : loses(...request), '', async page => {
+    await open((...request) => isThere ? next.answers(...request) : loses(...request), '', async page => {
       await started(page);
       assert.notEqual(missed, 0);
       isThere = true;
-      await isNew(page);
+      await next.isOpen(page);
       await started(page);
     });
   });
@@ -117,18 +134,57 @@ describe('When the host gets a new version, the page goes over to it', async () 
     await open(async (name, response) => {
       if (!isThere) return false;
       if (name === 'index.html') await pause(slow);
-      if (!name.startsWith('/files/')) return hasNewVersion(name, response);
+      if (!name.startsWith('/files/')) return next.answers(name, response);
       isGone(response);
       return true;
     }, '', async page => {
-      await page.evaluateOnNewDocument(() => Object.defineProperty(navigator, 'connection', {value: {saveData: true}}));
-      await page.reload();
-      await started(page);
-      await page.evaluate(() => navigator.serviceWorker.ready);
+      await comeBack(page);
       isThere = true;
       await page.goto(`${page.url()}?level=land002_lvl0014`);  // a kitchen that the browser doesn't have
       assert(await page.$(`script[src="${oldScript}"]`), 'it begins with the old page');
-      await isNew(page);
+      await next.isOpen(page);
+    });
+  });
+
+  const withOtherProgram = makeVersion(text => text.replaceAll(program.checksum, '00000000'));
+  for (const [what, isCut] of [['the line breaks', true], ['only half of the new one is there', false]])
+    test(`and back to the old one where ${what}`, () => {
+      let isThere = false, isLeft = false;
+      return open((name, response) => {
+        if (!isThere) return false;
+        if (isCut && isLeft) response.destroy();
+        else if (!withOtherProgram.answers(name, response)) isGone(response);
+        isLeft ||= name.endsWith(withOtherProgram.script);
+        return true;
+      }, '', async page => {
+        await comeBack(page);
+        const script = 'wait startup_finished 60000\nraise skip_tutorials\nwait 5000\nconsole play 14\nwait 100000';
+        await page.goto(`${page.url()}?script=${encodeURIComponent(script)}`);
+        await started(page);
+        isThere = true;  // and the kitchen isn't in the browser
+        await withOtherProgram.isOpen(page);
+        await runs(page, oldScript);
+        await started(page);
+      });
+    });
+
+  test('which takes the place of the old one where there is no room for both', () => {
+    const withOtherPacks = makeVersion(text => text.replaceAll('files/pack.', 'files/new.'));
+    let isThere = false, isCut = false;
+    const errs = (name, response) => isCut ? Boolean(response.destroy()) : isThere && withOtherPacks.answers(name, response);
+    return open(errs, '', async page => {
+      await comeBack(page);
+      const {usage} = await page.evaluate(() => navigator.storage.estimate());
+      const browser = await page.createCDPSession(), {origin} = new URL(page.url());
+      await browser.send('Storage.overrideQuotaForOrigin', {origin, quotaSize: usage + 2e6});
+      isThere = true;
+      await page.reload();
+      await withOtherPacks.isOpen(page);
+      await page.waitForFunction(async script => (await (await caches.match('/')).text()).includes(script), {}, withOtherPacks.script);
+      isCut = true;
+      await page.reload();
+      await withOtherPacks.isOpen(page);
+      await started(page);
     });
   });
 });

@@ -68,7 +68,7 @@ test('Nobody loses a level because the host gets another version meanwhile', asy
       page.on('request', request => {
         const {pathname} = new URL(request.url());
         if (pathname === '/cooks') ++kitchens;
-        if (kitchens && pathname === '/') request.respond({body: 'package.00000000.js'});
+        if (kitchens && ['/', '/package.00000000.js'].includes(pathname)) request.respond({body: 'package.00000000.js'});
         else if (kitchens && pathname.startsWith('/files/')) request.respond({status: 404});
         else request.continue();
       });

@@ -206,6 +206,7 @@ void make(const fs::path& program, const fs::path& package, const fs::path& page
     listed.set("program", publishProgram(site, readFile(program)));
     page["package.js"].insert(0, "const listed = " + base::writeJson(listed) + ";\n");
     page.putInside("words.js");
+    page.putInside("versions.js");
     page.publishAll();
     site.clearUp();
 }
