@@ -45,9 +45,11 @@ base::Value registerPlayer(Asked& asked) {
     const bool isFree = asked.records.secretOf(player).empty();
     if (isFree && !isDevicesOwn(player) && !isSigned(asked.records, player, asked.text("proof"), asked.now))
         throw Refusal(mismatchStatus, "No network knows that this is the player's account.");
+    if (isFree && !asked.records.hasRoomFor(player, asked.seconds())) throw Refusal(retryStatus, "There is no room for new guests.");
     if (asked.records.add(player, secret)) {
         for (const auto& [key, value] : starterValues(asked).entries()) asked.records.keep(player, key, value);
         asked.records.setNote(player, "device", asked.text("deviceId"));
+        asked.records.setNote(player, Records::arrival, asked.seconds());
     } else if (asked.records.secretOf(player) != secret) {  // the same one again: the first answer was lost
         throw Refusal(mismatchStatus, "This player is registered with another secret.");
     }
@@ -125,7 +127,7 @@ Progress progressOf(Asked& asked, const std::string& devicesOwn, bool bySite) {
 // lost.
 base::Value joinAccounts(Asked& asked) {
     const std::string devicesOwn = asked.text("playerId"), secret = asked.records.secretOf(devicesOwn);
-    if (asked.player.empty()) throw Refusal(mismatchStatus, "Nobody has this key.");
+    if (asked.player.empty() || isDevicesOwn(asked.player)) throw Refusal(mismatchStatus, "No account has this key.");
     const bool knowsDevice = !secret.empty();  // this server may be a new one, or have lost its players
     if (knowsDevice) checkToken(asked, devicesOwn, secret);
     const bool bySite = asked.arguments["bySite"].truthy();
@@ -189,13 +191,13 @@ base::Value login(Asked& asked) {
         {"consecutiveLiveDays", lastDay == today       ? days
                                 : lastDay == today - 1 ? days + 1
                                                        : 1},
-        {"lastChange", asked.records.meet(asked.player, asked.text("deviceId"))},
+        {"lastChange", asked.records.meet(asked.player, asked.device.id)},
     });
     if (lastDay != today) asked.records.forgetAnswers(asked.player, asked.now);
     asked.records.setNote(asked.player, "session", session);
-    asked.records.setNote(asked.player, "device", asked.text("deviceId"));
+    asked.records.setNote(asked.player, "device", asked.device.id);
     // Whoever has signed out and comes back is asked again whose progress this is: he may have meant the other answer.
-    if (asked.player == asked.text("deviceId")) asked.records.setNote(asked.player, strangers, {});
+    if (asked.player == asked.device.id) asked.records.setNote(asked.player, strangers, {});
     base::Value scalars = asked.records.values(asked.player);
     // What is left of a boost that has ended while nobody played is less than nothing: the energy of that time counts, too.
     if (const base::Value boost = asked.records.note(asked.player, "boost"); boost.has("ends"))

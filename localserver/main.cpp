@@ -9,20 +9,20 @@
 #include <chrono>
 #include <cstdio>
 #include <cstdlib>
-#include <ctime>
 #include <fstream>
 #include <iterator>
-#include <mutex>
 #include <thread>
 #include <vector>
 
 #include "base/encoding.h"
+#include "base/log.h"
 #include "base/numbers.h"
 #include "base/text.h"
 #include "base/time_source.h"
 #include "localserver/packaged_content.h"
 #include "localserver/page_files.h"
 #include "localserver/server.h"
+#include "localserver/turns.h"
 
 namespace {
 
@@ -229,43 +229,78 @@ private:
     }};
 };
 
-// The game server, which answers one request at a time. All that can be done without it is done before and after, so nobody waits for that.
+// The game server, which answers one request at a time: more cores make it no faster, and nobody takes all of them.
 class GameServer {
 public:
-    explicit GameServer(const Options& options) : server_(options.database, localserver::packagedContent(files_), options.siteKey) {
+    explicit GameServer(const Options& options)
+        : folder_(std::filesystem::absolute(options.database).parent_path()),
+          server_(options.database, localserver::packagedContent(files_), options.siteKey) {
         server_.playsWorld = options.world;
-        server_.hasTime = [this] { return processorTime() < end_; };
+        server_.hasTime = [this] { return turn_->took() < step || answering_.waiting() == 0; };
+        server_.letOthersGo = [this] {
+            localserver::Turn& mine = *turn_;
+            if (mine.tookInAll() > patience) return false;
+            mine.letOthersGo();
+            turn_ = &mine;
+            return true;
+        };
     }
-    void answer(const platform::HttpRequest& request, httplib::Response& response) {
-        const bool isPost = request.method == platform::HttpRequest::Method::post;
-        const std::optional<base::Value> batch = isPost ? localserver::readBatch(request) : std::nullopt;
-        if (isPost && !batch) {
-            response.status = 400;
-            return;
+
+    // A post has a body.
+    void answer(const std::string& address, const std::optional<std::string>& body, httplib::Response& response) {
+        const double expected = forAByte * static_cast<double>(address.size() + (body ? body->size() : 0));
+        response.status = 503;  // whoever gets no turn asks again
+        std::optional<base::Value> batch;
+        if (body) {
+            const localserver::Turn turn(reading_, "", expected);
+            if (!turn) return;
+            batch = localserver::readBatch({.address = address, .form = form(*body)});
+            if (!batch) {
+                response.status = 400;
+                return;
+            }
         }
-        std::unique_lock turn(oneAtATime_);
-        end_ = processorTime() + patience;
-        const platform::HttpAnswer given =
-            isPost ? server_.answer(*batch, time_.sinceEpoch()) : server_.answer(request, time_.sinceEpoch()).answer;
-        turn.unlock();
-        response.status = given.status;
+        localserver::Turn turn(answering_, batch ? server_.whoAsks(*batch) : "", expected);
+        if (!turn) return;
+        turn_ = &turn;
+        const std::int64_t now = time_.sinceEpoch();
+        lookAfterGuests(now);
+        const platform::HttpAnswer given = batch ? server_.answer(*batch, now) : server_.answer({.address = address}, now).answer;
+        response.status = given.status > 500 ? 503 : given.status;  // what is full isn't the player's own disk
         const bool isPicture = base::startsWith(given.body, "\x89PNG");
         response.set_content(given.body, isPicture ? "image/png" : "application/json;charset=UTF-8");
     }
 
 private:
-    static constexpr std::int64_t patience = 250;  // the end of a level takes a hundredth of it
-    static std::int64_t processorTime() {          // of this thread, in milliseconds: an honest player isn't to blame for a busy machine
-        timespec worked{};
-        clock_gettime(CLOCK_THREAD_CPUTIME_ID, &worked);
-        return worked.tv_sec * 1000 + worked.tv_nsec / 1000000;
+    // They are free, and must not fill the disk for all others. Once a second is enough.
+    void lookAfterGuests(std::int64_t now) try {
+        if (std::exchange(lookedAfter_, now / 1000) == now / 1000) return;
+        constexpr std::uintmax_t plenty = 1 << 30;
+        auto& latest = server_.records.latestGuest;
+        std::error_code unknown;
+        const std::filesystem::space_info disk = std::filesystem::space(folder_, unknown);
+        const std::uintmax_t least = std::min(plenty, disk.capacity / 10), enough = latest ? least + least / 10 : least;
+        const bool isFull = !unknown && disk.available < enough;
+        if (isFull != latest.has_value()) {
+            latest = isFull ? std::optional(now / 1000 - 24 * 3600) : std::nullopt;
+            base::Trace::write(base::LogLevel::warning,
+                               isFull
+                                   ? "The disk is nearly full. Guests who have come since yesterday have to wait, and all others play on."
+                                   : "The disk has room for new guests again.");
+        }
+        server_.records.forgetIdleGuests(now);
+    } catch (const platform::DatabaseError&) {  // it is full: the next one may have more luck
     }
 
+    static constexpr double forAByte = 1e-4, step = 10, patience = 1000;  // milliseconds; the end of a level takes a few
+
     const platform::Files files_{platform::packageFolder(), "."};
+    const std::filesystem::path folder_;  // of the players
     localserver::Server server_;
     const base::RealTime time_;
-    std::mutex oneAtATime_;
-    std::int64_t end_ = 0;
+    localserver::Turns reading_, answering_;
+    localserver::Turn* turn_ = nullptr;  // whose answer is being made
+    std::int64_t lookedAfter_ = 0;
 };
 
 }  // namespace
@@ -290,7 +325,7 @@ int main(int count, char** words) try {
         if (const auto file = page.find(request.path, request.get_header_value("Accept-Encoding")))
             return handOut(*file, request, response);
         const bool isFile = std::filesystem::path(request.path).has_extension() && !base::contains(request.path, "/portraits/");
-        if (game && !isFile) return game->answer({.address = request.target}, response);
+        if (game && !isFile) return game->answer(request.target, {}, response);
         response.status = 404;
     });
     front.Post(".*", [&](const httplib::Request& request, httplib::Response& response, const httplib::ContentReader& read) {
@@ -304,8 +339,7 @@ int main(int count, char** words) try {
                                  body.append(bytes, size);
                                  return body.size() <= most && std::chrono::steady_clock::now() < end;
                              });
-        if (game && isWhole)
-            return game->answer({.address = request.target, .method = platform::HttpRequest::Method::post, .form = form(body)}, response);
+        if (game && isWhole) return game->answer(request.target, std::move(body), response);
         response.status = !game ? 404 : !isSensible || body.size() > most ? 400 : 503;  // the last one asks for it again
     });
     const std::string address = "http://" + nameOf(options.host) + ":" + std::to_string(port) + "/";

@@ -6,6 +6,7 @@
 #include "base/encoding.h"
 #include "base/log.h"
 #include "base/numbers.h"
+#include "localserver/network.h"
 
 namespace localserver {
 namespace {
@@ -19,6 +20,7 @@ constexpr const char* schema = R"(
     CREATE TABLE IF NOT EXISTS later (player TEXT, time INTEGER, event TEXT);
     CREATE TABLE IF NOT EXISTS belief (player TEXT, device TEXT, key TEXT, value, UNIQUE (player, device, key));
     CREATE INDEX IF NOT EXISTS messageOfPlayer ON message (player);
+    CREATE INDEX IF NOT EXISTS laterOfPlayer ON later (player);
     CREATE TABLE IF NOT EXISTS score (board TEXT, player TEXT, score INTEGER, UNIQUE (board, player));
     CREATE INDEX IF NOT EXISTS scoreOfBoard ON score (board, score);
 
@@ -79,6 +81,30 @@ Records::Identity Records::identityOf(const std::string& player) {
 
 std::string Records::playerOf(const std::string& key) { return first(database.run("SELECT id FROM player WHERE key = ?", {key})).text(); }
 
+std::int64_t Records::arrivalOf(const std::string& player) { return note(player, arrival).toInt64(); }
+
+void Records::forgetIdleGuests(std::int64_t now) {
+    constexpr int some = 200;
+    constexpr std::int64_t day = 24 * 3600;
+    platform::Database::Transaction changes(database);
+    for (const auto& row : database.run("SELECT rowid, id FROM player WHERE rowid > ? ORDER BY rowid LIMIT ?", {lookedAt_, some})) {
+        const std::string player = row[1].text();
+        if (const std::int64_t age = now / 1000 - arrivalOf(player); age >= 0 && age < day) break;  // all others came later
+        if (isDevicesOwn(player) && !hasDoneAnything(player)) {
+            forget(player);
+            for (const char* const rest : {"note WHERE player", "player WHERE id"})
+                database.run("DELETE FROM " + std::string(rest) + " = ?", {player});
+        } else {
+            lookedAt_ = row[0].toInt64();
+        }
+    }
+    changes.commit();
+}
+
+bool Records::hasRoomFor(const std::string& player, std::int64_t arrival) const {
+    return !latestGuest || arrival <= *latestGuest || !isDevicesOwn(player);
+}
+
 base::Value Records::value(const std::string& player, const std::string& key) {
     return first(database.run("SELECT value FROM kept WHERE player = ? AND key = ?", {player, key}));
 }
@@ -116,6 +142,12 @@ void Records::write(const std::string& player, const std::string& key, const bas
 
 bool Records::hasPlayed(const std::string& player) {
     return !database.run("SELECT 1 FROM kept WHERE player = ? AND changed > 0 LIMIT 1", {player}).empty();
+}
+
+bool Records::hasDoneAnything(const std::string& player) {
+    constexpr const char* others =
+        "SELECT 1 FROM note WHERE player = ? AND name NOT IN ('since', 'device', 'devices', 'session') AND value <> 'null' LIMIT 1";
+    return hasPlayed(player) || !database.run(others, {player}).empty();
 }
 
 std::int64_t Records::lengthOf(const std::string& player) {
@@ -205,7 +237,7 @@ void Records::copyProgress(const std::string& from, const std::string& to) {
 
 void Records::forget(const std::string& player) {
     for (const char* const part : {"kept WHERE", "belief WHERE", "message WHERE", "later WHERE",
-                                   "note WHERE name NOT IN ('device', 'devices', 'session', 'accounts', 'connected') AND"})
+                                   "note WHERE name NOT IN ('since', 'device', 'devices', 'session', 'accounts', 'connected') AND"})
         database.run("DELETE FROM " + std::string(part) + " player = ?", {player});
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 #include <cstdint>
 #include <filesystem>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -27,6 +28,14 @@ public:
     Identity identityOf(const std::string& player);
     std::string playerOf(const std::string& key);
 
+    // Anybody can invent guests. So those who have done nothing but come are forgotten after a day, some with each call: a game registers
+    // its guest anew. And where the disk is nearly full, whoever has come since a certain time has to wait, and all others play on.
+    static constexpr const char* arrival = "since";     // a note: when somebody came for the first time, in seconds
+    std::int64_t arrivalOf(const std::string& player);  // 0: before that was noted
+    void forgetIdleGuests(std::int64_t now);
+    bool hasRoomFor(const std::string& player, std::int64_t arrival) const;
+    std::optional<std::int64_t> latestGuest;
+
     // Values of the game: numbers and texts. Without the time at which a device has changed it, one doesn't replace what devices have
     // told: false. What `device`, which tells it, believes from now on is for the caller to say.
     base::Value value(const std::string& player, const std::string& key);
@@ -35,6 +44,7 @@ public:
               const base::Value& device = {});
     void credit(const std::string& player, const std::string& key, std::int64_t amount);
     bool hasPlayed(const std::string& player);         // a device has told something
+    bool hasDoneAnything(const std::string& player);   // but come
     static constexpr std::int64_t overhead = 200;      // what a value takes beside its letters
     std::int64_t lengthOf(const std::string& player);  // of all his values, with their names and overhead
 
@@ -93,6 +103,7 @@ public:
     platform::Database database;
 
 private:
+    std::int64_t lookedAt_ = 0;  // the last player who may stay for ever, as they came
     void write(const std::string& player, const std::string& key, const base::Value& value, std::int64_t time, const base::Value& device);
 };
 

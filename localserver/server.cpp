@@ -2,9 +2,12 @@
 
 #include <fmt/format.h>
 
+#include <algorithm>
+
 #include "base/encoding.h"
 #include "base/log.h"
 #include "base/text.h"
+#include "localserver/network.h"
 #include "localserver/world.h"
 
 namespace localserver {
@@ -91,10 +94,12 @@ Local Server::answer(const platform::HttpRequest& request, std::int64_t now) {
     return result;
 }
 
-// Three months without a connection bring 25,000 commands.
+// Three months without a connection bring 25,000 commands. Millions of numbers would take seconds, and all memory.
 std::optional<base::Value> readBatch(const platform::HttpRequest& request) try {
-    constexpr std::size_t mostCommands = 30000, mostValues = 5000;
-    base::Value batch = base::parseJson(batchText(request));
+    constexpr std::size_t mostCommands = 30000, mostValues = 5000, mostCommas = 20 * mostCommands;
+    const std::string text = batchText(request);
+    if (static_cast<std::size_t>(std::ranges::count(text, ',')) > mostCommas) return std::nullopt;
+    base::Value batch = base::parseJson(text);
     const bool isFromGame = batch["commands"].size() <= mostCommands && batch["values"].size() <= mostValues && isName(deviceOf(batch));
     return isFromGame ? std::optional(std::move(batch)) : std::nullopt;
 } catch (const base::ParseError&) {
@@ -102,7 +107,9 @@ std::optional<base::Value> readBatch(const platform::HttpRequest& request) try {
 }
 
 HttpAnswer Server::answer(const base::Value& batch, std::int64_t now, const Trouble& trouble) try {
-    return {.status = 200, .body = base::writeJson(answerBatch(batch, now, trouble))};
+    const std::string player = records.latestGuest ? records.playerOf(batch["authKey"].text()) : "";
+    if (!player.empty() && !records.hasRoomFor(player, records.arrivalOf(player))) return {.status = 503};
+    return {.status = 200, .body = answerBatch(batch, now, trouble)};
 } catch (const platform::DatabaseError& error) {  // nothing of it counts until it can be kept
     report(error.what() + fmt::format(" The request had {} KB.", base::writeJson(batch).size() / 1024));
     return {.status = error.diskFull ? HttpAnswer::diskFull : HttpAnswer::cantBeKept};
@@ -123,12 +130,13 @@ HttpAnswer Server::answerGet(const std::string& address) const {
     return answerPicture(portraitOf(content_, name.substr(0, name.find(ending))));
 }
 
-base::Value Server::answerBatch(const base::Value& batch, std::int64_t now, const Trouble& trouble) {
+std::string Server::answerBatch(const base::Value& batch, std::int64_t now, const Trouble& trouble) {
     complaints_ = 0;
     records.limitGrowth();
-    platform::Database::Transaction changes(records.database);
+    std::optional<platform::Database::Transaction> changes(std::in_place, records.database);
     const std::string player = records.playerOf(batch["authKey"].text());
-    Device device(records, content_, player, deviceOf(batch));
+    // A guest plays on the device that he is called like. Each other one would cost room for everything that he changes.
+    Device device(records, content_, player, isDevicesOwn(player) ? player : deviceOf(batch));
     const std::string latest = records.note(player, "device").text();
     const bool isOvertaken = !player.empty() && !device.id.empty() && !latest.empty() && device.id != latest && batch.has("lastLoginTime");
     if (!player.empty()) {
@@ -139,12 +147,18 @@ base::Value Server::answerBatch(const base::Value& batch, std::int64_t now, cons
     }
 
     constexpr std::size_t most = 4 << 20;  // a thousand times what a login gets; the game asks again for the rest
-    std::size_t length = 0;
-    const base::Value later = entry(retryStatus, {});
-    base::Value data = base::Value::list();
+    const std::string later = base::writeJson(entry(retryStatus, {}));
+    std::string data;  // written at once: nobody has to wait for that in the end
+    bool isOver = false;
     for (const base::Value& command : batch["commands"].items()) {
-        if (length > most || (data.size() > 0 && !hasTime())) {
-            data.push(later);
+        if (!data.empty() && !isOver && !hasTime()) {
+            changes->commit();
+            isOver = !letOthersGo();
+            changes.emplace(records.database);
+        }
+        if (!data.empty()) data += ',';
+        if (isOver || data.size() > most) {
+            data += later;
             continue;
         }
         const bool troubled = trouble.status != 0 && (trouble.action.empty() || trouble.action == command["action"].text());
@@ -152,18 +166,17 @@ base::Value Server::answerBatch(const base::Value& batch, std::int64_t now, cons
                                     : isOvertaken          ? entry(mismatchStatus, {}, "Another device has logged in.")
                                     : !isSensible(command) ? entry(warningStatus, {}, "No game says that much.")
                                                            : base::Value();
-        const base::Value answer = answerOnce(batch, command, device, refusal, now);
-        length += base::writeJson(answer).size();
-        data.push(answer);
+        data += base::writeJson(answerOnce(batch, command, device, refusal, now));
     }
-    if (length > most) report("an answer to " + player + " was too long.");
-    changes.commit();
+    if (data.size() > most) report("an answer to " + player + " was too long.");
+    changes->commit();
     if (isSite(batch)) records.database.run("PRAGMA wal_checkpoint");  // what was paid for outlasts a power cut
-    return base::Value::record({{"protocolVersion", 1},
-                                {"serverTimestamp", now / 1000},
-                                {"serverTime", timeText(now)},
-                                {"hasSite", !siteKey_.empty()},  // which says who is who
-                                {"data", data}});
+    std::string answer = base::writeJson(base::Value::record({{"protocolVersion", 1},
+                                                              {"serverTimestamp", now / 1000},
+                                                              {"serverTime", timeText(now)},
+                                                              {"hasSite", !siteKey_.empty()}}));  // which says who is who
+    answer.pop_back();
+    return answer + ",\"data\":[" + data + "]}";
 }
 
 // A command that comes again tells that its answer was lost, with all that it credited.
@@ -190,22 +203,25 @@ void Server::keepValues(Device& device, const base::Value& values) {
 base::Value Server::answerOnce(const base::Value& batch, const base::Value& command, Device& device, const base::Value& refusal,
                                std::int64_t now) {
     const std::string& player = device.player;
-    const std::string token = player.empty() ? "" : command["token"].text();
+    const bool login = command["action"].text() == "player.login";
+    const std::string token = player.empty() || login ? "" : command["token"].text();
     const bool listens = batch["pickupMessages"].truthy();
     if (const base::Value given = token.empty() ? base::Value() : records.answer(player, token, now); !given.isNone()) {
         if (!listens && given["messages"].size() > 0) records.postAgain(player, token, given);
-        return given;
+        return given.has("result") ? given : carryOut(command, device, isSite(batch), now).set("messages", given["messages"]);
     }
     if (!refusal.isNone()) return refusal;
     const int before = records.database.changes();
     base::Value answer = carryOut(command, device, isSite(batch), now);
-    const bool login = command["action"].text() == "player.login";
-    if (!player.empty() && (listens || login) && answer["status"] == 0)
+    const bool succeeds = answer["status"] == 0, onlyAsks = records.database.changes() == before;
+    if (!player.empty() && (listens || login) && succeeds)
         answer.set("messages", records.takeMessages(player, answer["result"]["liveness"]["sessionId"].toInt64()));
     if (!player.empty() && !login) device.hear(answer);
     if (!token.empty()) {
-        // Most commands only tell what the game has done: they change nothing here, however often they come.
-        if (records.database.changes() != before || answer["status"] != 0) records.rememberAnswer(player, token, answer, now);
+        // Most commands only tell what the game has done, and refusals change nothing: they may come again as often as they like. Answers
+        // to questions can be long, and are as easily given anew: only the messages that went along are kept.
+        if (succeeds && records.database.changes() != before)
+            records.rememberAnswer(player, token, onlyAsks ? base::Value::record({{"messages", answer["messages"]}}) : answer, now);
         records.setNote(player, "lastCommandTime", now / 1000);
     }
     return answer;
@@ -214,6 +230,14 @@ base::Value Server::answerOnce(const base::Value& batch, const base::Value& comm
 void Server::report(const std::string& line) {
     constexpr int most = 10;  // in one request
     if (++complaints_ <= most) base::Trace::write(base::LogLevel::warning, "Game server: " + line);
+}
+
+// Before the login nobody has a key, and a site asks for all its players.
+std::string Server::whoAsks(const base::Value& batch) const {
+    constexpr std::size_t most = 100;
+    const base::Value &key = batch["authKey"], &first = batch["commands"][0]["args"];
+    if (!key.text().empty() && !isSite(batch)) return key.text().substr(0, most);
+    return (first["playerId"].text() + first["account"].text() + first["player"].text()).substr(0, most);
 }
 
 // The site may send its key as it stands in the file, with a line break behind it.

@@ -54,15 +54,18 @@ public:
     platform::Http::LocalAnswer answer(const platform::HttpRequest& request, std::int64_t now);
     platform::HttpAnswer answer(const base::Value& batch, std::int64_t now, const Trouble& trouble = {});  // to a post that is read already
 
-    // Whether a batch may go on once it has begun. What is left of it gets a status with which games bring it once more.
-    std::function<bool()> hasTime = [] { return true; };
+    std::string whoAsks(const base::Value& batch) const;  // as far as the batch itself tells
+
+    // Between two commands of a batch: whether it may go on at once. Else all until then is kept, and others may have their turn. False
+    // after that: what is left gets a status with which games bring it once more.
+    std::function<bool()> hasTime = [] { return true; }, letOthersGo = [] { return false; };
     Trouble trouble{.requests = 0};
     bool playsWorld;  // answers whatever plays the networks and stores around a phone, see network.h; not for a site
     Records records;
 
 private:
     platform::HttpAnswer answerGet(const std::string& address) const;
-    base::Value answerBatch(const base::Value& batch, std::int64_t now, const Trouble& trouble);
+    std::string answerBatch(const base::Value& batch, std::int64_t now, const Trouble& trouble);
     bool isSite(const base::Value& batch) const;
     bool mayAsk(const Command& command, const std::string& inNameOf, const std::string& player, bool bySite) const;
     void findLostAnswers(Device& device, const base::Value& commands, std::int64_t now);

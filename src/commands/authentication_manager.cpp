@@ -154,16 +154,19 @@ void AuthenticationManager::getAuthToken() {
         authToken_ = token;
         playing_.id == context_.playerId ? finish() : joinAccounts();
     };
-    // A server that doesn't know the device's player is a new one, or has lost its memory.
-    const auto refused = [this, got] { registerPlayer(device_, got); };
-    ask(GET_AUTH_TOKEN, playing_, {}, got, playing_.id == device_.id ? Reply(refused) : nullptr);
+    playing_.id == device_.id ? getDeviceToken(got) : ask(GET_AUTH_TOKEN, playing_, {}, got);
+}
+
+// A server that doesn't know the device's player is a new one, has lost its memory, or has never heard more of him than his name.
+void AuthenticationManager::getDeviceToken(const Answer& got) {
+    ask(GET_AUTH_TOKEN, device_, {}, got, [this, got] { registerPlayer(device_, got); });
 }
 
 void AuthenticationManager::joinAccounts() {
     change.call();
     // What the device's player has earned must be there before a fresh account takes it over.
     if (Journal(context_, device_.id).empty()) return join();
-    ask(GET_AUTH_TOKEN, device_, {}, [this](const std::string& key) { sendJournal(device_.id, key, [this] { join(); }); });
+    getDeviceToken([this](const std::string& key) { sendJournal(device_.id, key, [this] { join(); }); });
 }
 
 // Where somebody has gone further on this device than the account, the server wants to know whether that was the same player.

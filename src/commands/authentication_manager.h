@@ -57,6 +57,7 @@ private:
     bool isNamedBySite() const;
     void askSite();
     void getAuthToken();
+    void getDeviceToken(const Answer& got);
     void joinAccounts();
     void join(const base::Value& isOwn = {});
     void finish();

@@ -70,6 +70,20 @@ TEST_F(AuthenticationManagerTest, RegistersANewPlayerOnceAndKnowsItAgain) {
     EXPECT_EQ(server.records.playerOf(context->authKey), player);
 }
 
+// What he has won since then lies in the journal, and he has just signed in to an account.
+TEST_F(AuthenticationManagerTest, WhoIsForgottenAfterADayTakesWhatHeHasPlayedToHisAccount) {
+    logIn();
+    const std::string device = context->playerId;
+    dynamic_cast<base::SteppedTime&>(*platform->time).step(std::int64_t{2} * 24 * 3600 * 1000);
+    server.records.forgetIdleGuests(platform->time->sinceEpoch());
+    ASSERT_EQ(server.records.secretOf(device), "");
+    Journal(*context, device).changed("ps_coin", 70, 1);
+    manager->saveUserFacebookId("7007", localserver::signAccount(server.records, "7007", platform->time->sinceEpoch()));
+    ASSERT_GT(again(), 0);
+    EXPECT_EQ(server.records.playerOf(context->authKey), "7007");
+    EXPECT_EQ(server.records.value("7007", "ps_coin"), 70);
+}
+
 TEST_F(AuthenticationManagerTest, PlaysAsTheSocialAccountThatSomebodySignedInTo) {
     logIn();
     const std::string device = context->playerId;
@@ -108,6 +122,7 @@ TEST_F(AuthenticationManagerTest, PlaysAsTheSocialAccountThatSomebodySignedInTo)
 
 TEST_F(AuthenticationManagerTest, BringsAllThatWasPlayedWithoutALineBeforeItLogsIn) {
     logIn();
+    dynamic_cast<base::SteppedTime&>(*platform->time).step(std::int64_t{7} * 24 * 3600 * 1000);
     Journal journal(*context, context->playerId);
     constexpr int played = 12000;  // commands: more than one request takes
     const Value score = Value::record({{"leaderboardId", "board"}, {"amount", 1}});

@@ -56,6 +56,8 @@ struct ServerTest : testing::Test {
         return enter(account, secret, preload("network.login", Value::record({{"account", account}}))["result"]["proof"]);
     }
     std::string join(const std::string& player) { return enter(player, "secret of " + player)["result"].text(); }
+    // The own player of a device.
+    static std::string guest(int number) { return "0d1e2f3a-4b9c-4d2e-9f31-" + std::to_string(100'000'000'000 + number); }
     Value login(const std::string& player, const std::string& key, const std::string& device = "") {
         return preload("player.login", Value::record({{"playerId", player}, {"deviceId", device}}), key)["result"];
     }
@@ -340,6 +342,113 @@ TEST_F(ServerTest, NobodyFillsTheDiskOrHoldsUpAllOthers) {
     EXPECT_EQ(server.records.value("bob", "ps_coin"), 7) << "all others play on";
 }
 
+// Whoever fills the disk has to send nearly as much.
+TEST_F(ServerTest, TheFileGrowsLittleFasterThanWhatIsSent) {
+    int given = 0;
+    const auto token = [&] { return std::to_string(++given); };
+    const auto join = [this](int number) { return this->join(guest(number)); };
+    const auto pages = [this] { return server.records.database.run("PRAGMA page_count").at(0).at(0).toInt64(); };
+    const auto values = [&](int count) {
+        Value all = Value::record();
+        for (int i = 0; i < count; ++i) all.set("v" + std::to_string(i), Value::list({++given, ++now}));
+        return all;
+    };
+    const std::string rich = join(0), poor = join(1);
+    ask(batch(rich, {}, values(3000)).set("deviceId", guest(0)));
+    const std::pair<const char*, std::function<Value(int)>> requests[] = {
+        {"new guests",
+         [&](int i) {
+             const std::string name = guest(100 + i);
+             return batch("", {command("auth.preauth.registerPlayerAndGetAuthToken",
+                                       Value::record({{"playerId", name}, {"secret", "x"}, {"requestToken", this->token(name, "x")}}))});
+         }},
+        {"a device each time",
+         [&](int i) {
+             return batch(poor, {command("player.login", Value::record({{"deviceId", token()}}))}, values(100 * i))
+                 .set("deviceId", token());
+         }},
+        {"questions", [&](int) { return batch(rich, {command("player.getScalars", {}, token())}); }},
+        {"logins", [&](int) { return batch(rich, {command("player.login", {}, token())}); }},
+        {"nonsense",
+         [&](int) {
+             return batch(poor, {command("player.dance", {}, token()), command("player.redeem.claim", {}, token())});
+         }},
+        {"guests who take over another one",
+         [&](int i) {
+             const Value taking = Value::record({{"playerId", guest(0)}, {"requestToken", this->token(guest(0), "secret of " + guest(0))}});
+             return batch(join(1000 + i), {command("player.mobile.facebookInit", taking)});
+         }},
+    };
+    for (const auto& [what, make] : requests) {
+        const std::int64_t before = pages();
+        std::size_t sent = 0;
+        for (int i = 0; i < 50; ++i) {
+            const Value request = make(i);
+            sent += base::writeJson(request).size();
+            ask(request);
+        }
+        constexpr std::int64_t page = 4096;
+        EXPECT_LT((pages() - before - 2) * page, 8 * static_cast<std::int64_t>(sent)) << what;
+    }
+}
+
+TEST_F(ServerTest, MessagesOfALostAnswerComeOnceWithTheNextOne) {
+    const std::string ann = join("ann");
+    login("ann", ann, "tablet");
+    const auto tell = [&](int gems, const std::string& token) {
+        const Value told = Value::record({{"ps_hardCash", Value::list({gems, ++now})}});
+        return ask(batch(ann, {command("player.getScalars", {}, token)}, told).set("deviceId", "tablet"))["data"][0];
+    };
+    tell(10, "before");
+    server.records.post("ann", "transactions", Value::record({{"ps_hardCash", 5}}), Value::record({{"ps_hardCash", 5}}));
+    tell(10, "lost");
+    const Value answer = tell(12, "lost");
+    EXPECT_EQ(answer["messages"]["transactions"].size(), 1u);
+    EXPECT_EQ(answer["result"]["ps_hardCash"], 17) << "he has found two more meanwhile";
+    tell(18, "after");
+    EXPECT_EQ(server.records.value("ann", "ps_hardCash"), 18);
+}
+
+TEST_F(ServerTest, GuestsWhoHaveDoneNothingGoAfterADay) {
+    join("ann");
+    for (int i = 0; i < 300; ++i) login(guest(i), join(guest(i)), guest(i));
+    const std::string played = server.records.keyOf(guest(7)), bought = server.records.keyOf(guest(8));
+    ask(batch(played, {}, Value::record({{"ps_coin", Value::list({1, now})}})));
+    preload("page.sell", Value::record({{"player", guest(8)}, {"productId", "gems"}, {"order", "A1"}}));
+    now += 12 * 3600'000;
+    const std::string late = join(guest(300));
+    const auto left = [&] {
+        for (int calls = 0; calls < 3; ++calls) server.records.forgetIdleGuests(now);
+        return server.records.database.run("SELECT count(*) FROM player").at(0).at(0);
+    };
+    EXPECT_EQ(left(), 302);
+    now += 12 * 3600'000;
+    EXPECT_EQ(left(), 4);
+    EXPECT_EQ(server.records.playerOf(played), guest(7));
+    EXPECT_EQ(server.records.playerOf(bought), guest(8));
+    EXPECT_EQ(server.records.playerOf(late), guest(300));
+    EXPECT_EQ(server.records.database.run("SELECT count(DISTINCT player) FROM note WHERE player <> ''").at(0).at(0), 4);
+    now += 12 * 3600'000;
+    EXPECT_EQ(left(), 3);
+}
+
+TEST_F(ServerTest, WhereTheDiskIsNearlyFullOnlyNewGuestsWait) {
+    const std::string ann = join("ann"), old = join(guest(1));
+    now += 20 * 3600'000;
+    const std::string fresh = join(guest(2)), bob = join("bob");
+    server.records.latestGuest = start / 1000 + 3600;
+    const auto play = [&](const std::string& key) {
+        return post(batch(key, {}, Value::record({{"ps_coin", Value::list({1, now})}}))).answer.status;
+    };
+    for (const std::string& known : {ann, old, bob}) EXPECT_EQ(play(known), 200);
+    EXPECT_EQ(play(fresh), 503);
+    EXPECT_EQ(enter(guest(3), "secret")["status"], retryStatus);
+    EXPECT_EQ(enter("cem", "secret")["status"], 0) << "an account";
+    server.records.latestGuest.reset();
+    EXPECT_EQ(play(fresh), 200);
+    EXPECT_EQ(enter(guest(3), "secret")["status"], 0);
+}
+
 // What is sensible in the same request counts, and a game brings all that it may once more.
 TEST_F(ServerTest, WhatNoGameSendsIsLeftOut) {
     const std::string ann = join("ann"), long_(101, 'x');
@@ -383,6 +492,24 @@ TEST_F(ServerTest, ARequestThatTakesTooLongIsAnsweredInParts) {
     EXPECT_EQ(requests, 4);
     server.hasTime = [] { return true; };
     EXPECT_EQ(ask(batch(ann, {command("leaderboard.score", board)}))["data"][0]["result"], 7);
+}
+
+TEST_F(ServerTest, OthersHaveTheirTurnWithinALongRequest) {
+    const std::string ann = join("ann"), bob = join("bob");
+    int turns = 0;
+    server.hasTime = [] { return false; };
+    server.letOthersGo = [&] {
+        const Value coins = Value::record({{"ps_coin", Value::list({++turns, ++now})}});
+        ask(batch(bob, {}, coins));
+        return turns < 4;
+    };
+    Value commands = Value::list();
+    for (int i = 0; i < 7; ++i) commands.push(command("player.setString", Value::record({{"scalar", "ps_coin"}, {"value", i}})));
+    std::string statuses;
+    for (const Value& answer : ask(batch(ann, {}).set("commands", commands))["data"].items()) statuses += answer["status"].text() + " ";
+    EXPECT_EQ(statuses, "0 0 0 0 914 914 914 ");
+    EXPECT_EQ(server.records.value("ann", "ps_coin"), 3);
+    EXPECT_EQ(server.records.value("bob", "ps_coin"), 4);
 }
 
 TEST_F(ServerTest, TakesAllThatWasPlayedWithoutALineForTwoWeeks) {

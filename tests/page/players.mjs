@@ -1,7 +1,9 @@
 // Players of a game server as it meets them, without their games, and some who are spiteful: for tests and benchmarks of `localserver`.
 import {createHmac, randomUUID} from 'node:crypto';
+import {once} from 'node:events';
 import {Agent, request} from 'node:http';
 import {connect} from 'node:net';
+import {Worker} from 'node:worker_threads';
 import {pause} from './serve.mjs';
 
 export class Player {
@@ -76,6 +78,7 @@ export const spite = {
   'boards': player => commands(player, many(9000, () => ({action: 'leaderboard.increment.user.score', args: {leaderboardId: name(), amount: 1}}))),
   'offers': player => commands(player, many(9000, () => ({action: 'player.redeem.create', args: {redeemUid: name()}}))),
   'gates': player => commands(player, many(900, () => ({action: 'player.staffing.sendRequests', args: {staffingUid: name(), staff: many(20, name).join('|')}}))),
+  'short commands': player => commands(player, many(20000, i => ({action: 'player.startLevel', token: Date.now() + i.toString(36)}))),
   'wins': player => commands(player, many(9000, i => i % 2 ? {action: 'player.endLevel', args: {stars: 3}} : {action: 'player.startLevel', args: {level: 'land001_lvl0005'}})),
   'strangers': player => commands(player, many(100, () => ({action: 'player.mobile.giftRequest', args: {giftUid: name().repeat(1000)}}))),
   'new players': () => {
@@ -95,28 +98,21 @@ const talkOn = address => new Promise(done => {
 spite['header lines'] = player => talkOn(player.address);
 spite['packed zeros'] = player => player.send('0'.repeat(1e6), {'Content-Encoding': 'gzip'});
 
-// The longest time for which an ordinary player waits while somebody is spiteful: once at least, and for so many seconds. By any clock.
-export async function waitBeside(address, shape, seconds, clock = () => performance.now()) {
-  const ordinary = await new Player(address).enter(), other = await new Player(address, true).enter(), end = Date.now() + seconds * 1000;
+// The longest time for which an ordinary player waits while others are spiteful, for so many seconds: some guests, each by so many
+// connections. By any clock.
+export async function waitBeside(address, shapes, seconds, {clock = () => performance.now(), guests = 1, lines = 1} = {}) {
+  const ordinary = await new Player(address).enter();
+  const others = new Worker(new URL('spoil.mjs', import.meta.url), {workerData: {address, shapes, seconds, guests, lines}});
   let isOver = false, longest = 0;
-  const spoil = async () => {
-    do {
-      const worst = spite[shape](other);
-      await (typeof worst === 'string' ? other.send(worst) : worst).catch(() => pause(10));
-    } while (Date.now() < end);
-    isOver = true;
-  };
-  const play = async () => {
-    for (let coins = 1; !isOver; ++coins) {
-      const began = clock(), args = {playerId: ordinary.id, level: 'land001_lvl0004', chainCount: 1};
-      const [answer] = await ordinary.ask([{action: 'player.makeProduct', args, token: name()}], {values: {ps_softCash: [coins, Date.now()]}});
-      if (answer.status !== 0) throw new Error(`An ordinary player was refused: ${JSON.stringify(answer)}`);
-      longest = Math.max(longest, clock() - began);
-      await pause(20);
-    }
-  };
-  await Promise.all([play(), spoil()]);
+  const end = once(others, 'exit').then(() => isOver = true);
+  await Promise.race([once(others, 'message'), end]);
+  for (let coins = 1; !isOver; ++coins) {
+    const began = clock(), args = {playerId: ordinary.id, level: 'land001_lvl0004', chainCount: 1};
+    const [answer] = await ordinary.ask([{action: 'player.makeProduct', args, token: name()}], {values: {ps_softCash: [coins, Date.now()]}});
+    if (answer.status !== 0) throw new Error(`An ordinary player was refused: ${JSON.stringify(answer)}`);
+    longest = Math.max(longest, clock() - began);
+    await pause(20);
+  }
   ordinary.agent.destroy();
-  other.agent.destroy();
   return longest;
 }
