@@ -69,17 +69,29 @@ Value rankingOf(const Asked& asked, const Board& board) {
     return list;
 }
 
+// Points come no faster than levels can be won: anybody can invent guests, and say that they have won. Who has played for days without a
+// line brings many at once.
+std::int64_t possiblePoints(const Asked& asked, const Board& board) {
+    constexpr std::int64_t ahead = 60;
+    const std::int64_t arrival = asked.records.arrivalOf(asked.player) * 1000;
+    const std::int64_t from = std::max(board.window.start, arrival > asked.now ? 0 : arrival);  // the clock was wrong
+    const std::int64_t perSecond = board.row["sub_param"] == "special_land" ? 100 : 1;          // coins, else guests or dishes
+    return perSecond * (ahead + (asked.now - from) / 1000);
+}
+
 }  // namespace
 
 Value addScore(Asked& asked) {
     // The three rounds of a feast bring some thousands. What was counted in feasts without a record comes together, too.
     constexpr std::int64_t mostPoints = 20000;
     const std::string uid = asked.text("leaderboardId");
-    const std::int64_t points = asked.arguments["amount"].toInt64();
+    std::int64_t points = asked.arguments["amount"].toInt64();
     if (asked.content.sheet("Leaderboard")[uid].isNone()) throw Refusal(warningStatus, "There is no such leaderboard.");
     if (points > mostPoints) throw Refusal(warningStatus, "No level brings so many points.");
     const Board board = boardAt(asked, uid, asked.now);
     if (!board.window.contains(asked.now)) return Value::record();
+    points = std::min(points, possiblePoints(asked, board) - asked.records.score(board.name(), asked.player));
+    if (points <= 0) return Value::record();
     asked.records.addScore(board.name(), asked.player, points);
     const Value scored = Value::record({{"uid", board.uid}, {"start", board.window.start}});
     Value all = asked.records.note(asked.player, playedBoards);
@@ -92,6 +104,7 @@ void takeScoresAlong(Records& records, const std::string& from, const std::strin
     for (const Value& one : records.note(from, playedBoards).items())
         records.takeScore(boardName(one["uid"].text(), one["start"].toInt64()), from, to);
     records.setNote(from, playedBoards, {});
+    records.setNote(to, Records::arrival, records.note(from, Records::arrival));  // since then he has had time to win all that
 }
 
 Value score(Asked& asked) { return asked.records.score(boardAt(asked, asked.text("leaderboardId"), asked.now).name(), asked.player); }

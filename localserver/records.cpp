@@ -207,7 +207,7 @@ std::int64_t Records::score(const std::string& board, const std::string& player)
 }
 
 void Records::addScore(const std::string& board, const std::string& player, std::int64_t amount) {
-    database.run("INSERT INTO score VALUES (?, ?, ?) ON CONFLICT DO UPDATE SET score = score + excluded.score", {board, player, amount});
+    database.run("INSERT OR REPLACE INTO score VALUES (?, ?, ?)", {board, player, score(board, player) + amount});  // a new row
 }
 
 void Records::takeScore(const std::string& board, const std::string& from, const std::string& to) {
@@ -215,8 +215,9 @@ void Records::takeScore(const std::string& board, const std::string& from, const
 }
 
 std::vector<Records::Place> Records::best(const std::string& board, std::int64_t most) {
-    std::vector<Place> places;
-    for (const auto& row : database.run("SELECT player, score FROM score WHERE board = ? ORDER BY score DESC LIMIT ?", {board, most}))
+    std::vector<Place> places;  // of two with as many points, whoever had them first
+    for (const auto& row :
+         database.run("SELECT player, score FROM score WHERE board = ? ORDER BY score DESC, rowid LIMIT ?", {board, most}))
         places.push_back({row[0].text(), row[1].toInt64()});
     return places;
 }

@@ -662,6 +662,7 @@ TEST_F(ServerTest, BringsGiftsFromStrangersWhenTheyAreDue) {
 TEST_F(ServerTest, TellsHowABoardHasEndedUntilThePrizeIsTaken) {
     const std::string ann = join("ann"), bob = join("bob");
     const Value board = Value::record({{"leaderboardId", "burns"}, {"amount", 300}});
+    now += 3600000;
     ask(batch(bob, {command("leaderboard.increment.user.score", board)}));
     ask(batch(ann, {command("leaderboard.increment.user.score", board), command("leaderboard.increment.user.score", board)}));
     const auto answer = [&](const std::string& action) { return ask(batch(bob, {command(action, board)}))["data"][0]["result"]; };
@@ -680,6 +681,33 @@ TEST_F(ServerTest, TellsHowABoardHasEndedUntilThePrizeIsTaken) {
     EXPECT_EQ(answer("leaderboard.get.last.participated").text(), "");
     now += 7 * 86400000;
     EXPECT_EQ(answer("leaderboard.get.last.participated").text(), "burns") << "the next one";
+}
+
+// Anybody can invent guests, and say what they have won.
+TEST_F(ServerTest, PointsComeNoFasterThanLevelsCanBeWon) {
+    const auto score = [&](const std::string& key, int points) {
+        const Value won = Value::record({{"leaderboardId", "burns"}, {"amount", points}});
+        return ask(batch(key, {command("leaderboard.increment.user.score", won), command("leaderboard.score", won)}))["data"][1]["result"]
+            .toInt64();
+    };
+    const std::string ann = join("ann");
+    EXPECT_EQ(score(ann, 20), 20) << "the first level";
+    EXPECT_LT(score(ann, 9000), 100);
+    now += 3600'000;
+    EXPECT_EQ(score(ann, 900), score(ann, 0) + 900) << "played without a line";
+
+    const std::string bob = join("bob");
+    server.records.setNote("bob", Records::arrival, now / 1000 + 365 * 86400);
+    EXPECT_EQ(score(bob, 900), 900) << "the clock was a year ahead when he came";
+}
+
+TEST_F(ServerTest, OfTwoWithAsManyPointsTheFirstOneStandsFirst) {
+    for (const char* const player : {"late", "ann", "bob"}) server.records.addScore("board", player, 3);
+    server.records.addScore("board", "early", 5);
+    server.records.addScore("board", "late", 2);
+    std::string order;
+    for (const auto& place : server.records.best("board", 3)) order += place.player + " ";
+    EXPECT_EQ(order, "early late ann ");
 }
 
 // It kept each one in a note, and somebody may have gone back to it for a while.
@@ -1238,6 +1266,7 @@ TEST_F(ServerTest, ConnectingHidesNothingThatWasPlayedOnASecondPhone) {
 TEST_F(ServerTest, AFirstLoginTakesEverythingAlongOnce) {
     const std::string device = join("device");
     login("device", device);
+    now += 300'000;
     const Value board = Value::record({{"leaderboardId", "burns"}, {"amount", 300}});
     ask(batch(device,
               {command("player.activateBoost", Value::record({{"powerupUID", "espresso"}})),

@@ -30,6 +30,7 @@ struct BoardsTest : NetworksTest {
     static constexpr std::int64_t day = 86400000;
 
     void reachLevel(int level) const {
+        sleep(day / 8);  // it took him a morning
         debug::openLevelsBefore(world(), "land001_lvl0008");
         world().mapLocations->setHighestLevel(level);
         platform->step(1000);
