@@ -22,7 +22,8 @@ const Page = (() => {
   function commandLine() {
     const {clientWidth, clientHeight} = document.getElementById('game');
     const all = {
-      device: !finger ? 'web' : isSite() ? 'webtouch' : 'desktop',  // the last plays as on phones, but without their stores and networks
+      // By finger it is laid out as on phones. The last one has no friends: there is neither a site nor a server that could know them.
+      device: !finger ? 'web' : isSite() || server ? 'webtouch' : 'desktop',
       size: [Math.max(320, clientWidth), Math.max(200, clientHeight)].map(side => Math.min(side, 8192)).join('x'),
       server: server && new URL(server, location).href,
       language: Words.language,

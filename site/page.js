@@ -14,27 +14,27 @@ const newOrder = () => `${Date.now()}-${Math.random().toString(36).slice(2)}`;
 // ---- Who plays
 
 const find = selector => document.querySelector(selector);
+const make = (tag, more = {}, ...inside) => {
+  const part = Object.assign(document.createElement(tag), more);
+  part.append(...inside);
+  return part;
+};
+const faceOf = ({pic_square}) => make('img', {src: pic_square, alt: ''});
+const nameOf = ({first_name}) => make('bdi', {textContent: first_name});
 let site;  // what the site's server says about this view
 
 async function open() {
   try {
     site = await tell('view');
   } catch {  // nobody has entered yet
-    find('#door').hidden = false;
-    return;
+    return showDoor();
   }
-  find('#face').src = site.player.pic_square;
-  find('#name').textContent = site.player.first_name;
+  find('#player').append(faceOf(site.player), nameOf(site.player));
   find('header').hidden = find('iframe').hidden = false;
   window.Zestoria = {parameters: {authId: site.account, authKey: site.proof}};
   find('iframe').src = `game/${location.search}`;
+  hearNews().catch(() => {});  // somebody else has entered since, in another tab
 }
-async function enter(account) {
-  await tell('enter', {account});
-  location.reload();
-}
-for (const button of document.querySelectorAll('#door button')) button.onclick = () => enter(button.dataset.account);
-find('#leave').onclick = () => enter(Object.keys(site.friends)[0]);
 open();
 
 // ---- What the game asks. Where it brings the name of a function of its own, the answer goes there
@@ -46,7 +46,10 @@ var KLV = {
   data: {
     getViewer: (wanted, to) => answer(to, {profile_pic: site.player.pic_square}),
     getUsers: (ids, to) => answer(to, Object.fromEntries(ids.filter(id => id in known()).map(id => [id, known()[id]]))),
-    getAppFriends: to => answer(to, site.friends),
+    getAppFriends(to) {
+      tellFriends = () => answer(to, site.friends);  // again, whenever there is more to tell
+      tellFriends();
+    },
     getNonAppFriends: to => answer(to, {}),  // those who don't play yet
   },
   // An offer of the game, which waits to hear whether it was paid.
@@ -63,24 +66,34 @@ var PAGE = {
     if (chosen && (await buy(chosen)).payment_id) gamecontent.gamedatachange();  // the game looks what has come
   },
   async startGifting({giftingType, giftId, recipientIds = Object.keys(site.friends)}) {
-    const item = giftId === 'ps_supplies' ? 'energy' : 'a present', names = recipientIds.map(id => site.friends[id].first_name).join(', ');
-    const [verb, title, requestType] = giftingType === 'request' ? ['Ask', `Ask for ${item}?`, 3] : ['Send', `Send ${item}?`, 1];
-    if (!names) return choose('You have chosen nobody');
-    if (!await choose(title, names, [['yes', verb]])) return;
-    const {complete} = await tell('send', {requestType, item: giftId, recipients: recipientIds, order: newOrder()});
-    if (complete.length === 0) return choose('That didn\'t go out', 'Each friend who plays can give and get twice a day.');
-    requestType === 1 ? gamecontent.giftsSent(complete) : gamecontent.gamedatachange();
+    const asks = giftingType === 'request', title = `${asks ? 'Ask for' : 'Send'} ${present(giftId)}?`;
+    const complete = await send(asks ? 'wish' : 'gift', giftId, recipientIds, title, asks ? 'Ask' : 'Send');
+    if (complete && !asks) gamecontent.giftsSent(complete);
   },
-  async startStaffing({staffingUId}) {
-    if (!await choose('Ask your friends for help?', 'They will cook at the gate.', [['yes', 'Ask']])) return;
-    await tell('send', {requestType: 2, item: staffingUId, recipients: Object.keys(site.friends), order: newOrder()});
-    gamecontent.gamedatachange();
-  },
+  startStaffing: ({staffingUId}) => send('help', staffingUId, Object.keys(site.friends), 'Ask for help at the gate?', 'Ask'),
   async startInvite({callback, cancelCallback}) {
-    const invites = await choose('Invite a friend', `Send them this address: ${location.origin}`, [['yes', 'I have sent it']]);
+    const invites = await choose('Invite a friend', `Send them this address: ${site.address}`, [['yes', 'I have sent it']]);
     answer(invites ? callback : cancelCallback, []);
   },
+  async publishCustomOpenGraph(what, {friend_ID: friend}) {
+    if (what !== 'friend_pass') return;
+    await tell('pass', {friend, level, order: newOrder()});
+    sayReached([friend]);
+  },
 };
+var Orbelle = {
+  sendSocialAction(what) {
+    if (what !== 'nppbanner') return;  // it comes with each map
+    mapShowsAt = performance.now() + 2000;  // until the title is gone
+    tellFriends();  // they have got further since
+  },
+};
+let level;  // the last one that he has begun
+function trackTeakEvent(what, land, number) {
+  if (what !== 'level_start') return;
+  mapShowsAt = Infinity;
+  level = number;
+}
 
 // ---- Boxes of the site
 
@@ -94,23 +107,43 @@ async function buy(productId, words = '') {
   return tell('buy', {productId, order: newOrder()}).catch(() => choose('That didn\'t work', 'You have paid nothing.').then(() => ({})));
 }
 
+const facesOf = people => make('div', {className: 'faces'}, ...people.slice(0, 4).map(faceOf));
+
+// A line that goes by itself. It lies above a game that fills the screen, too.
+const line = find('#line');
+function say(words, people = []) {
+  endLine();
+  line.append(facesOf(people), words);
+  line.showPopover?.();
+  line.end = setTimeout(endLine, 5000);
+}
+function endLine() {
+  clearTimeout(line.end);
+  line.replaceChildren();
+  line.hidePopover?.();
+}
+
 // Gives the first word of the choice, or nothing when the player closes the box.
-function choose(title, text, choices = []) {
-  const box = document.createElement('dialog');
-  const add = (to, tag, words, more = {}) => to.appendChild(Object.assign(document.createElement(tag), {textContent: words, ...more}));
-  add(box, 'h2', title);
-  if (text) add(box, 'p', text);
-  const menu = add(box, 'menu', '');
+function choose(title, text, choices = [], people = []) {
+  const say = (tag, textContent) => make(tag, {textContent}), menu = make('menu');
+  const box = make('dialog', {}, facesOf(people), say('h2', title), say('p', text), menu);
   for (const [word, ...columns] of choices) {
-    const button = add(menu, 'button', '', {className: choices.length === 1 ? 'main' : '', onclick: () => box.close(word)});
-    for (const column of columns) add(button, 'span', column);
+    const look = {className: choices.length === 1 ? 'main' : '', onclick: () => box.close(word)};
+    menu.append(make('button', look, ...columns.map(words => say('span', words))));
   }
-  add(menu, 'button', choices.length ? 'Not now' : 'Close', {className: 'plain', onclick: () => box.close()});
+  menu.append(make('button', {textContent: choices.length ? 'Not now' : 'Close', className: 'plain', onclick: () => box.close()}));
   document.body.append(box);
   box.showModal();
   return new Promise(done => box.onclose = () => {
+    if (box.open) return;
     box.remove();
     find('iframe').focus();  // without it the game rests
     done(box.returnValue);
   });
 }
+// A game that fills the screen only now would cover the box.
+document.addEventListener('fullscreenchange', () => {
+  const box = find('dialog[open]');
+  box?.close(box.returnValue);
+  box?.showModal();
+});

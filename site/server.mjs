@@ -1,22 +1,23 @@
 // A site with accounts, friends and a shop, around the game. README.md tells what they say to each other.
 //
-//   node site/server.mjs        PORT, HOST and KEPT (a folder) of the environment may say where
+//   node site/server.mjs        lets only this machine in; PORT and KEPT (a folder) of the environment may say where
+//   node site/server.mjs open   lets in whoever is in the same network
 import {spawn} from 'node:child_process';
 import {randomBytes} from 'node:crypto';
+import {once} from 'node:events';
 import {existsSync, mkdirSync, readFileSync, writeFileSync} from 'node:fs';
 import {createServer, request as ask} from 'node:http';
+import {networkInterfaces} from 'node:os';
 import {createInterface} from 'node:readline';
 import {fileURLToPath} from 'node:url';
+import {hash, People, refusal} from './people.mjs';
 
 const here = file => fileURLToPath(new URL(file, import.meta.url));
-const {PORT = 8070, HOST = '127.0.0.1', KEPT = here('../build/site')} = process.env;
+const {PORT = 8070, KEPT = here('../build/site')} = process.env, [, , word] = process.argv;
+if (word && word !== 'open') throw new Error(`"${word}" means nothing here. Say "open" to let others in.`);
 
-// ---- What a real site has in its database
-
-const accounts = {
-  mila: {first_name: 'Mila', pic_square: '/pictures/img_friend_03.png', friends: ['noor']},
-  noor: {first_name: 'Noor', pic_square: '/pictures/img_friend_07.png', friends: ['mila']},
-};
+mkdirSync(KEPT, {recursive: true});
+const pictures = here('../build/package/deploy_ipad1/images/'), site = new People(`${KEPT}/site.json`, pictures);
 const products = {
   gems_1: {name: '80 gems', price: 1.99}, gems_2: {name: '250 gems', price: 4.99}, gems_3: {name: '550 gems', price: 9.99},
   gems_4: {name: '1,300 gems', price: 19.99}, gems_5: {name: '2,600 gems', price: 39.99}, gems_6: {name: '6,000 gems', price: 79.99},
@@ -27,18 +28,16 @@ const products = {
   bundle_banquet: {name: 'Banquet', price: 19.99, has: '1,200 gems, 45,000 coins, 20 star tokens and 50 energy.'},
   deal_tasting: {name: 'Tasting menu', price: 2.99, has: '100 gems, 5,000 coins and 30 energy.'},
 };
-const sessions = new Map();  // from the browser's cookie to the account
-const firstPurchases = new Map();  // of each account that has bought something
 
 // ---- The game server, which nobody reaches but through this one
 
 const keyFile = `${KEPT}/key`;
-mkdirSync(KEPT, {recursive: true});
 if (!existsSync(keyFile)) writeFileSync(keyFile, randomBytes(32).toString('hex'), {mode: 0o600});
 const key = readFileSync(keyFile, 'utf8');
 
-const game = spawn(here('../build/play/localserver'), ['--site-key', keyFile, '--database', `${KEPT}/players.db`, '--port', '0'],
-                   {stdio: ['ignore', 'pipe', 'inherit']});
+// It ends with this one, also when that is killed.
+const program = [here('../build/play/localserver'), '--site-key', keyFile, '--database', `${KEPT}/players.db`, '--port', '0'];
+const game = spawn('setpriv', ['--pdeathsig', 'TERM', ...program], {stdio: ['ignore', 'pipe', 'inherit']});
 game.on('exit', code => process.exit(code ?? 1));
 process.on('exit', () => game.kill());
 for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => process.exit());
@@ -51,7 +50,7 @@ async function tellGame(action, args) {
   const batch = JSON.stringify({authKey: key, commands: [{action, args}]});
   const answer = await fetch(`http://127.0.0.1:${gamePort}/`, {method: 'POST', body: new URLSearchParams({batch})});
   const {status, result, reason} = (await answer.json()).data[0];
-  if (status !== 0) throw Object.assign(new Error(reason), {status: 422});  // the page needn't ask again
+  if (status !== 0) throw refusal(reason);
   return result;
 }
 
@@ -60,53 +59,99 @@ async function tellGame(action, args) {
 const answers = {
   // Who plays: asked for each view of the page, so that the proof is fresh.
   async view(account) {
-    const {friends, ...player} = accounts[account], {proof} = await tellGame('page.login', {account});
-    const people = Object.fromEntries(friends.map(id => [id, {...accounts[id], friends: undefined}]));
-    return {account, proof, player, friends: people, products};
+    const {proof} = await tellGame('page.login', {account});
+    return {account, proof, player: site.people[account], friends: site.friendsOf(account), products, address: addressForFriends()};
   },
   // Here the money would be taken: the price of `products`, whatever the browser says. The game server knows what is on sale. The order has
   // the account in it: nobody can use up somebody else's.
   async buy(account, {productId, order}) {
-    const purchase = `${productId} ${order}`;
-    if (!firstPurchases.has(account)) firstPurchases.set(account, purchase);
-    if (productId === 'deal_tasting' && firstPurchases.get(account) !== purchase)
-      throw Object.assign(new Error('This is for those who have never bought anything.'), {status: 422});
+    const purchase = `${productId} ${order}`, {firstPurchases} = site;
+    firstPurchases[account] ??= purchase;
+    if (productId === 'deal_tasting' && firstPurchases[account] !== purchase)
+      throw refusal('This is for those who have never bought anything.');
     try {
       return await tellGame('page.sell', {player: account, productId, order: `${account} ${order}`});
     } catch (error) {  // without an answer he may have it: the page asks again with the same order
-      if (error.status === 422 && firstPurchases.get(account) === purchase) firstPurchases.delete(account);
+      if (error.status === 422 && firstPurchases[account] === purchase) delete firstPurchases[account];
       throw error;
+    } finally {
+      site.keep();
     }
   },
-  // 1: a gift, 2: a request for help at a gate, 3: one for a gift
-  send: (account, {requestType, item, recipients, order}) =>
-    tellGame('network.send', {account, requestType, item, order, recipients: recipients.filter(id => accounts[account].friends.includes(id))}),
+  // A gift goes out at once. Whoever is asked for one, or for help at a gate, finds a letter. Gives whom it has reached.
+  async send(account, {what, item, recipients, order}) {
+    const friends = recipients.filter(friend => Object.hasOwn(site.friendsOf(account), friend));
+    const isGift = what === 'gift', id = `${account} ${order}`;
+    // The game server refuses what nobody can give, also when it is for nobody yet.
+    const {complete} = await tellGame('network.send', {account, ...request(what, item), order: id, recipients: isGift ? friends : []});
+    const reached = isGift ? complete : friends;
+    for (const to of reached) site.write({id: `${id} ${to}`, from: account, to, what, item});
+    site.keep();
+    return {complete: reached};
+  },
+  // The player has read these letters. Where he was asked for something and agrees, the one who asks has it from him: once, also when he
+  // agrees in two tabs or when an answer is lost, since the game server knows the order.
+  async read(account, {letters, agrees}) {
+    const his = site.letters.filter(({id, to}) => letters.includes(id) && to === account);
+    for (const letter of his.filter(({isRead}) => !isRead)) {
+      const {id, from, what, item} = letter, news = {wish: 'gift', help: 'helped'}[what];
+      if (agrees && news) {
+        const {complete} = await tellGame('network.send', {account: from, ...request(what, item), order: id, recipients: [account]});
+        letter.isGiven = complete.length > 0;
+        if (letter.isGiven) site.write({id: `${id} given`, from: account, to: from, what: news, item});
+      }
+      letter.isRead = true;
+    }
+    site.keep();
+    return {complete: his.filter(({isGiven}) => isGiven).map(({from}) => from)};
+  },
+  pass(account, {friend, level, order}) {
+    if (Object.hasOwn(site.friendsOf(account), friend))
+      site.write({id: `${account} ${order}`, from: account, to: friend, what: 'pass', item: Number(level)});
+    site.keep();
+    return {};
+  },
+  // Comes as soon as there is something else than the page knows, or after a while.
+  async news(account, {version}) {
+    for (const end = Date.now() + 20000;;) {
+      const news = {friends: site.friendsOf(account), letters: site.unread(account)}, now = hash(JSON.stringify(news));
+      if (now !== version || Date.now() >= end) return {...news, version: now};
+      await once(site.changes, 'change', {signal: AbortSignal.timeout(end - Date.now())}).catch(() => {});
+    }
+  },
 };
+const request = (what, item) => ({requestType: {gift: 1, help: 2, wish: 3}[what], item});
 
-const files = {'/': ['index.html', 'text/html; charset=utf-8'], '/page.js': ['page.js', 'text/javascript; charset=utf-8']};
+const files = {'/': 'index.html', '/page.js': 'page.js', '/friends.js': 'friends.js'};
 
 async function answer(request, response) {
-  const path = request.url.replace(/\?.*/, ''), name = path.slice(1), picture = /^\/pictures\/(\w+\.png)$/.exec(path)?.[1];
+  const path = request.url.replace(/\?.*/, ''), name = path.slice(1), session = /\bsession=(\w+)/.exec(request.headers.cookie)?.[1];
   const say = (status, body, type = 'text/plain', headers = {}) =>
     response.writeHead(status, {'Content-Type': type, 'Cache-Control': 'no-store', ...headers}).end(body);
+  const tell = what => say(200, JSON.stringify(what), 'application/json');
   if (path.startsWith('/game/')) return handOn(request, response);
-  if (path in files) return say(200, readFileSync(here(files[path][0])), files[path][1]);
-  if (picture) return say(200, readFileSync(here(`../build/package/deploy_ipad1/images/${picture}`)), 'image/png');
+  if (path in files) return say(200, readFileSync(here(files[path])), `text/${path === '/' ? 'html' : 'javascript'}; charset=utf-8`);
+  if (site.faces.includes(path)) return say(200, readFileSync(path.replace('/pictures/', pictures)), 'image/png');
+  if (path === '/leave') return say(303, '', undefined, {Location: './', 'Set-Cookie': 'session=; Path=/; Max-Age=0'});
   if (request.method !== 'POST') return say(404);
 
   let body = '';
   for await (const part of request)
-    if ((body += part).length > 65536) throw Object.assign(new Error('Nobody has so much to say.'), {status: 413});
-  const wanted = JSON.parse(body), account = sessions.get(/\bsession=(\w+)/.exec(request.headers.cookie)?.[1]);
-  if (name === 'enter' && Object.hasOwn(accounts, wanted.account)) {  // without a password, since this is an example
-    const session = randomBytes(16).toString('hex');
-    sessions.set(session, wanted.account);
-    return say(204, '', undefined, {'Set-Cookie': `session=${session}; Path=/; HttpOnly; SameSite=Lax`});
+    if ((body += part).length > 65536) throw refusal('Nobody has so much to say.', 413);
+  const wanted = JSON.parse(body);
+  if (name === 'door') return tell({people: Object.values(site.people), faces: site.faces});
+  if (name === 'enter') {
+    const account = site.enter(wanted), fresh = randomBytes(16).toString('hex');
+    delete site.sessions[session];
+    site.sessions[fresh] = account;
+    site.keep();
+    return say(204, '', undefined, {'Set-Cookie': `session=${fresh}; Path=/; HttpOnly; SameSite=Lax`});
   }
+  const account = Object.hasOwn(site.sessions, session) && site.sessions[session];
   if (!account) return say(401);
   if (wanted.account && wanted.account !== account) return say(409);  // somebody else has entered since, in another tab
   if (!Object.hasOwn(answers, name)) return say(404);
-  say(200, JSON.stringify(await answers[name](account, wanted)), 'application/json');
+  tell(await answers[name](account, wanted));
 }
 
 // The game's page and what it asks its server, as they come.
@@ -121,8 +166,16 @@ function handOn(request, response) {
   request.pipe(onward);
 }
 
-const site = createServer((request, response) => answer(request, response).catch(error => {
+const server = createServer((request, response) => answer(request, response).catch(error => {
   console.error(`${request.url}: ${error.message}`);
   response.headersSent ? response.destroy() : response.writeHead(error.status ?? 502).end();
 }));
-site.listen(PORT, HOST, () => console.log(`The site is open: http://localhost:${site.address().port}/`));
+server.listen(PORT, word ? '0.0.0.0' : '127.0.0.1', () => {
+  console.log(`The site is open: http://localhost:${server.address().port}/`);
+  if (word) console.log(`On other devices in your network: ${addressForFriends()}`);
+});
+
+function addressForFriends() {
+  const others = word ? Object.values(networkInterfaces()).flat().filter(({family, internal}) => family === 'IPv4' && !internal) : [];
+  return `http://${others[0]?.address ?? 'localhost'}:${server.address().port}/`;
+}

@@ -1,22 +1,15 @@
 // The site in site/, as its two players see it.
 import assert from 'node:assert';
-import {spawn} from 'node:child_process';
-import {mkdtemp, rm} from 'node:fs/promises';
-import {tmpdir} from 'node:os';
-import {join} from 'node:path';
-import {createInterface} from 'node:readline';
+import {networkInterfaces} from 'node:os';
 import {test} from 'node:test';
 import {Browser, desktop, pause, phone, serve} from './browser.mjs';
-import {Player} from './players.mjs';
+import {Site} from './site.mjs';
 
-async function openSite() {
-  const folder = await mkdtemp(join(tmpdir(), 'zestoria-site-'));
-  const server = spawn('node', ['site/server.mjs'], {stdio: ['ignore', 'pipe', 'inherit'], env: {...process.env, PORT: 0, KEPT: folder}});
-  for await (const line of createInterface({input: server.stdout})) {
-    const address = /http:\S+/.exec(line)?.[0], ended = new Promise(done => server.on('exit', done));
-    if (address) return {address, close: () => server.kill() && ended.then(() => rm(folder, {recursive: true}))};
-  }
-  throw new Error('The site doesn\'t open.');
+// Says who he is, and gives him the page with the game.
+async function enter(page, name) {
+  await (await page.waitForSelector('#door input[name=name]', {visible: true})).type(name);
+  await page.keyboard.press('Enter');
+  await page.waitForSelector('header:not([hidden])');
 }
 
 // Somebody enters the site, plays by a script, and taps these words in the site's own boxes.
@@ -37,8 +30,7 @@ async function play(browser, site, name, script, words = [], prepare = () => {})
     await page.goto(site.address);
     await page.deleteCookie(...await page.cookies());
     await page.reload();
-    await tap(`#door ::-p-text(${name})`);
-    await page.waitForSelector('header:not([hidden])');
+    await enter(page, name);
     await prepare(page);
     tapped = (async () => {
       for (const each of words) {
@@ -57,10 +49,10 @@ const has = (field, value) => `expect hud_tf_${field} text ${value}`;
 // For each of them the browser is fresh, but for the second account in the first one.
 for (const [screenName, screen] of Object.entries({desktop, phone}))
   test(`On a ${screenName}'s screen each account has a game of its own, in any browser, and what is bought and given comes once`, async () => {
-    const site = await openSite(), browsers = [];
+    const site = await Site.open(), browsers = [];
     const open = async () => browsers[browsers.push(await Browser.open(screen)) - 1];
     try {
-      const first = await open();
+      const first = await open(), {account: noor} = await (await site.enter('Noor')).ask('view');
       await play(first, site, 'Noor', 'give 7*ps_hardCash\nwait 3000');
       await play(first, site, 'Mila', `
         ${has('hard_currency', 0)}
@@ -81,7 +73,7 @@ for (const [screenName, screen] of Object.entries({desktop, phone}))
         tap btn_close
         console popup gifts
         wait 3000
-        expect itemnoor/s_msg_player_name text Noor
+        expect item${noor}/s_msg_player_name text Noor
         tap s_btn_send
         wait 10000`, ['3,500 coins', 'Pay', '3,500 coins', 'Pay', 'Send']);
 
@@ -106,28 +98,48 @@ for (const [screenName, screen] of Object.entries({desktop, phone}))
     }
   });
 
-test('A purchase that fails costs nobody the offer for those who have never bought anything', async () => {
-  const site = await openSite();
-  let cookie;
-  const ask = (name, wanted) => fetch(site.address + name, {method: 'POST', headers: {cookie}, body: JSON.stringify(wanted)});
-  const buy = async (productId, order) => (await ask('buy', {productId, order})).status;
+test('Two friends play with each other, one by finger, and one whom another address of this machine lets in', async t => {
+  if (!Object.values(networkInterfaces()).flat().some(({internal}) => !internal)) return t.skip('This machine is in no network.');
+  const site = await Site.open('open'), ada = await Browser.open(phone), ben = await Browser.open(desktop);
+  const sees = (page, words) => page.waitForSelector(`#line ::-p-text(${words})`);
   try {
-    cookie = (await ask('enter', {account: 'mila'})).headers.get('set-cookie');
+    const page = await ben.newPage(), {address} = await (await site.enter('Ben')).ask('view');
+    assert.ok(!address.includes('localhost'), 'invitations lead there');
+    await page.goto(address);
+    await enter(page, 'Ben');
+    await page.waitForFunction(() => mapShowsAt < Infinity);
+    const agrees = page.waitForSelector('dialog ::-p-text(Ada would like energy)').then(() => page.click('dialog button.main'));
+    let thanks;
+    await play(ada, site, 'Ada', `
+      ${has('supplies', '50/50')}
+      tap hud_btn_energy
+      tap btn_ask
+      wait game.data.change 60000
+      wait 3000
+      ${has('supplies', '55/50')}`, ['Ask'], page => thanks = sees(page, 'Ben sent you energy'));
+    await Promise.all([agrees, thanks, sees(page, 'On its way to Ada')]);
+  } finally {
+    site.close();
+    await Promise.all([ada.close(), ben.close()]);
+  }
+});
+
+test('A purchase that fails costs nobody the offer for those who have never bought anything', async () => {
+  const site = await Site.open();
+  try {
+    const mila = await site.enter('Mila'), buy = async (productId, order) => (await mila.post('buy', {productId, order})).status;
     assert.equal(await buy('gems_1', 'a'), 422, 'she has never opened the game');
-    const mila = new Player(`${site.address}game/`);
-    mila.id = 'mila';
-    await mila.enter((await (await ask('view', {})).json()).proof);
+    await mila.play();
     for (const answers of [1, 2]) assert.equal(await buy('deal_tasting', 'b'), 200, `answer ${answers}`);
     for (const order of ['b', 'c']) assert.equal(await buy('gems_1', order), order === 'b' ? 422 : 200);
     assert.equal(await buy('deal_tasting', 'd'), 422);
-    mila.agent.destroy();
   } finally {
     await site.close();
   }
 });
 
 test('Who sends the site something endless is heard only for a while', async () => {
-  const site = await openSite();
+  const site = await Site.open();
   let sent = 0;
   const pull = stream => sent++ < 100 ? stream.enqueue(new Uint8Array(1e6)) : stream.close();
   try {

@@ -1,0 +1,80 @@
+// What the page says of friends: who is here, what they ask and tell.
+
+// Whoever has played here taps on himself, and all others say their names.
+async function showDoor() {
+  const {people, faces} = await tell('door'), form = find('form');
+  const enter = who => tell('enter', who).then(() => location.reload(), () => form.classList.add('refused'));
+  for (const face of faces)
+    find('#faces').append(make('label', {}, make('input', {type: 'radio', name: 'face', value: face}), faceOf({pic_square: face})));
+  for (const person of people)
+    find('#people').append(make('button', {onclick: () => enter({name: person.first_name})}, faceOf(person), nameOf(person)));
+  form.onsubmit = event => {
+    event.preventDefault();
+    enter(Object.fromEntries(new FormData(form)));
+  };
+  find('#known').hidden = people.length === 0;
+  find('#door').hidden = false;
+  if (matchMedia('(pointer: fine)').matches) form.name.focus();  // on others the keyboard would cover the faces
+}
+
+// ---- What they tell each other. The game says when its map shows and when somebody cooks: nothing disturbs him then
+
+const present = item => item === 'ps_supplies' ? 'energy' : 'a present';
+const sentences = {  // and what he may answer
+  wish: item => [`would like ${present(item)}`, 'Give'],
+  help: () => ['could use your help at a gate', 'Help'],
+  gift: item => [`sent you ${present(item)}`],
+  helped: () => ['helped you at the gate'],
+  pass: level => [`passed you in level ${level}`],
+};
+const mostNames = 3;
+const friendsOf = accounts => [...new Set(accounts)].map(account => site.friends[account]);
+function listed(people) {
+  const names = people.map(({first_name}) => first_name), more = names.length - mostNames;
+  return new Intl.ListFormat('en').format(more > 1 ? [...names.slice(0, mostNames), `${more} others`] : names);
+}
+function sayReached(accounts) {
+  const people = friendsOf(accounts);
+  const nobody = 'That didn\'t go out: each friend who plays can give and get twice a day.';
+  say(people.length ? `On its way to ${listed(people)}.` : nobody, people);
+}
+
+let letters = [], mapShowsAt = Infinity, tellFriends = () => {};
+const read = new Set();  // whatever the server says meanwhile
+
+async function hearNews() {
+  for (let version;;) {
+    const news = await tell('news', {version}), isNew = JSON.stringify(news.friends) !== JSON.stringify(site.friends);
+    ({version} = news);
+    site.friends = news.friends;
+    letters = news.letters.filter(({id}) => !read.has(id));
+    if (isNew && mapShowsAt < Infinity) tellFriends();
+  }
+}
+
+// Whoever says the same is named together: in the morning a whole class may have asked.
+async function readNext() {
+  const isBusy = document.hidden || find('dialog') || line.textContent;
+  if (isBusy || performance.now() < mapShowsAt || letters.length === 0) return;
+  const sentenceOf = ({what, item}) => sentences[what](item), [words, yes] = sentenceOf(letters[0]);
+  const same = letters.filter(letter => sentenceOf(letter)[0] === words), ids = same.map(({id}) => id);
+  const people = friendsOf(same.map(({from}) => from)), sentence = `${listed(people)} ${words}.`;
+  letters = letters.filter(letter => !same.includes(letter));
+  for (const id of ids) read.add(id);
+  if (!yes) say(sentence, same[0].what === 'pass' ? [...people, site.player] : people);
+  const agrees = Boolean(yes && await choose(sentence, '', [['yes', yes]], people));
+  const {complete} = await tell('read', {letters: ids, agrees});
+  if (agrees) sayReached(complete);
+  if (agrees || !yes) gamecontent.gamedatachange();
+}
+setInterval(readNext, 500);
+
+// Gives whom it has reached, or nothing.
+async function send(what, item, recipients, title, verb) {
+  const people = friendsOf(recipients);
+  if (people.length === 0) return void choose(Object.keys(site.friends).length ? 'You have chosen nobody' : 'Nobody else is here yet');
+  if (!await choose(title, listed(people), [['yes', verb]], people)) return;
+  const {complete} = await tell('send', {what, item, recipients, order: newOrder()});
+  sayReached(complete);
+  return complete;
+}

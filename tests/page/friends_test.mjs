@@ -1,0 +1,86 @@
+// What friends on the site ask, give and tell: each once, whatever happens in between.
+import assert from 'node:assert';
+import {readFile, writeFile} from 'node:fs/promises';
+import {join} from 'node:path';
+import {after, before, beforeEach, test} from 'node:test';
+import {Site} from './site.mjs';
+
+const wish = {what: 'wish', item: 'ps_supplies', order: 'a'};
+let site, ada, ben, cho;
+before(async () => site = await Site.open());
+after(() => site.close());
+let round = 0;
+beforeEach(async () => {
+  round++;
+  for (const [name, use] of [['Ada', one => ada = one], ['Ben', one => ben = one], ['Cho', one => cho = one]])
+    use(await (await site.enter(`${name} ${round}`)).play());
+});
+
+test('A wish comes once, from whoever was asked, also when the server is killed and answers are lost', async () => {
+  const agree = async (who, letters) => (await who.ask('read', {letters, agrees: true})).complete;
+  for (const order of ['a', 'a', 'b']) await ada.ask('send', {...wish, order, recipients: [ben.account]});
+  const [letter, ...others] = await ben.letters();
+  assert.deepEqual([letter.from, letter.what, letter.item, others.length], [ada.account, 'wish', 'ps_supplies', 0]);
+  assert.deepEqual(await ada.goods(), [], 'nobody has agreed yet');
+  assert.deepEqual(await agree(cho, [letter.id]), [], 'he wasn\'t asked');
+
+  await site.kill('SIGKILL');
+  await site.start();
+  const answers = [agree(ben, [letter.id]), agree(ben, [letter.id])];  // in two tabs
+  assert.deepEqual(await Promise.all(answers), [[ada.account], [ada.account]]);
+  await site.kill('SIGKILL');
+  await site.start();
+  assert.deepEqual(await agree(ben, [letter.id]), [ada.account], 'the answer was lost');
+  assert.deepEqual(await ada.goods(), ['ps_supplies']);
+  assert.deepEqual(await ben.letters(), []);
+
+  const [news, ...more] = await ada.letters();
+  assert.deepEqual([news.from, news.what, more.length], [ben.account, 'gift', 0]);
+  await agree(ada, [news.id]);
+  assert.deepEqual(await ben.goods(), [], 'who reads news agrees to nothing');
+  await agree(ben, [letter.id]);
+  assert.deepEqual(await ada.letters(), [], 'she has read it');
+});
+
+test('Gifts, help at a gate and who has passed whom reach an open page at once, and say from whom', async () => {
+  const version = (await ben.ask('news')).version, open = ben.ask('news', {version});
+  const gift = {what: 'gift', item: 'ps_supplies', order: 'a', recipients: [ben.account, 'nobody', ada.account]};
+  for (const answers of [1, 2]) assert.deepEqual(await ada.ask('send', gift), {complete: [ben.account]}, `answer ${answers}`);
+  assert.deepEqual((await open).letters.map(({from, what}) => [from, what]), [[ada.account, 'gift']]);
+  assert.deepEqual(await ben.goods(), ['ps_supplies']);
+
+  await ada.ask('pass', {friend: ben.account, level: 17, order: 'b'});
+  await ada.ask('send', {what: 'help', item: 'staffGate_1', order: 'c', recipients: [ben.account]});
+  const letters = await ben.letters();
+  assert.deepEqual(letters.map(({what, item}) => [what, item]), [['gift', 'ps_supplies'], ['pass', 17], ['help', 'staffGate_1']]);
+  await ben.ask('read', {letters: letters.map(({id}) => id), agrees: true});
+  assert.deepEqual(await ada.goods(), ['land002_lvl0014']);
+  assert.deepEqual((await ada.letters()).map(({from, what}) => [from, what]), [[ben.account, 'helped']]);
+  assert.equal(await ada.ask('send', {...wish, item: 'ps_hardCash', order: 'd', recipients: [ben.account]}), 422, 'nobody can give that');
+});
+
+test('The same name is the same player, in any script and on any device', async () => {
+  const accountOf = async name => {
+    const visitor = await site.enter(name);
+    return visitor.entered.ok ? (await visitor.ask('view')).account : visitor.entered.status;
+  };
+  const same = [['Zoe\u0301', ' ZO\u00c9 '], ['Ольга', 'ольга'], ['李 娜', '李\u3000\n娜'], ['❤', '❤\ufe0f'],
+                ['half \ud83d', 'half \ud83d'], ['__proto__', '__PROTO__']];
+  for (const [one, other] of same) assert.equal(await accountOf(one), await accountOf(other), one);
+  assert.notEqual(await accountOf('Zoe'), await accountOf('Zoé'));
+  assert.match(await accountOf('👨‍👩‍👧‍👦'.repeat(20)), /^\w{32}$/);
+  for (const none of ['', ' \u200b\u202e ', 'x'.repeat(25), undefined, `e${'\u0301'.repeat(1000)}`])
+    assert.equal(await accountOf(none), 422, none);
+  const {people} = await ada.ask('door');
+  assert.ok(people.some(({first_name}) => first_name === 'Zoe\u0301'), 'it stays as it was typed first');
+});
+
+test('Whom nobody answers for days is forgotten', async () => {
+  await ada.ask('send', {...wish, recipients: [ben.account, cho.account]});
+  await site.kill();
+  const file = join(site.folder, 'site.json'), kept = JSON.parse(await readFile(file, 'utf8')), day = 24 * 60 * 60 * 1000;
+  for (const letter of kept.letters) letter.at -= (letter.to === ben.account ? 6 : 2) * day;
+  await writeFile(file, JSON.stringify(kept));
+  await site.start();
+  assert.deepEqual([(await ben.letters()).length, (await cho.letters()).length], [0, 1]);
+});
