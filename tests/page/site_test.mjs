@@ -1,4 +1,4 @@
-// The site in site/, as its two players see it.
+// The site in site/, as its players see it.
 import assert from 'node:assert';
 import {networkInterfaces} from 'node:os';
 import {test} from 'node:test';
@@ -108,16 +108,28 @@ test('Two friends play with each other, one by finger, and one whom another addr
     await page.goto(address);
     await enter(page, 'Ben');
     await page.waitForFunction(() => mapShowsAt < Infinity);
-    const agrees = page.waitForSelector('dialog ::-p-text(Ada would like energy)').then(() => page.click('dialog button.main'));
-    let thanks;
+    const gives = async () => {
+      await page.waitForSelector('dialog ::-p-text(Ada would like energy)');
+      await pause(1000);  // who taps at once means the game
+      await page.click('dialog button.main');
+      await sees(page, 'On its way to Ada');
+    };
+    const given = gives();
     await play(ada, site, 'Ada', `
-      ${has('supplies', '50/50')}
+      ${has('supplies', '70/50')}
       tap hud_btn_energy
+      wait 3000
       tap btn_ask
       wait game.data.change 60000
       wait 3000
-      ${has('supplies', '55/50')}`, ['Ask'], page => thanks = sees(page, 'Ben sent you energy'));
-    await Promise.all([agrees, thanks, sees(page, 'On its way to Ada')]);
+      ${has('supplies', '75/50')}`, ['Ask'], page => page.evaluateOnNewDocument(() => {
+      window.told = [];
+      const hear = ([{target}]) => window.told.push(target.textContent);
+      addEventListener('load', () => window.line && new MutationObserver(hear).observe(window.line, {childList: true}));
+    }));
+    await given;
+    const [hers] = (await ada.program.pages()).slice(-1), told = await hers.evaluate(() => window.told.filter(Boolean));
+    assert.deepEqual(told, ['On its way to Ben.', 'Ben sent you energy.']);
   } finally {
     site.close();
     await Promise.all([ada.close(), ben.close()]);
