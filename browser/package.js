@@ -130,7 +130,7 @@ const Package = (() => {
     return kept && WebAssembly.compileStreaming(serviceWorker?.controller ? fetch(programAddress) : kept);
   }
   let coming = null;          // the delivery that brings it
-  let waitingProgram = null;  // for room in the browser
+  let waitingProgram = null;  // until the browser has kept it
   async function compileComing() {
     let unpacker = lzmaUnpacker(program.unpackedSize), fed = 0;
     coming = Deliveries.bring(program.address, [program], WANTED);
@@ -153,8 +153,8 @@ const Package = (() => {
       unpacker.take(coming.bytes, true);
       result = await WebAssembly.compile(unpacker.output);
     }
-    const {output} = unpacker;
-    Deliveries.shelf.then(shelf => shelf?.put(programAddress, asProgram(output))).catch(() => waitingProgram = output);
+    waitingProgram = unpacker.output;
+    Deliveries.shelf.then(shelf => shelf?.put(programAddress, asProgram(waitingProgram))).then(() => waitingProgram = null, () => {});
     coming.bytes = unpacker = null;  // megabytes
     return result;
   }
