@@ -146,6 +146,20 @@ describe('When the host gets a new version, the page goes over to it', async () 
     });
   });
 
+  test('also when only music is missing', () => {
+    let isThere = false;
+    return open((name, response) => {
+      if (!isThere || !name.startsWith('/files/')) return isThere && next.answers(name, response);
+      isGone(response);
+      return true;
+    }, '', async page => {
+      await comeBack(page);
+      isThere = true;
+      await page.evaluate(() => void Package.here(Package.find('deploy_ipad1/sounds/music_bazaarloop.mp3'), 1));
+      await next.isOpen(page);
+    });
+  });
+
   const withOtherProgram = makeVersion(text => text.replaceAll(program.checksum, '00000000'));
   for (const [what, isCut] of [['the line breaks', true], ['only half of the new one is there', false]])
     test(`and back to the old one where ${what}`, () => {
