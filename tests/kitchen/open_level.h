@@ -1,5 +1,7 @@
 #pragma once
 #include "clips/find_child.h"
+#include "content/meta_data.h"
+#include "content/rows/kitchen_rows.h"
 #include "debug/level_jump.h"
 #include "kitchen/kitchen.h"
 #include "kitchen/kitchen_controller.h"
@@ -13,8 +15,14 @@ namespace kitchen {
 struct OpenLevelTest : game::GameTest {
     void enter(const std::string& level) {
         if (!program) start();
+        keepTimes();
         debug::jumpToLevel(world(), level);
         ASSERT_TRUE(waitForKitchen());
+    }
+    // Designers tune how long dishes take. Tests wait for as long as this.
+    void keepTimes() const {
+        for (const auto& [dish, seconds] : {std::pair{"p_patty", 4}, {"p_fries", 5}, {"p_soda", 3}, {"p_waffle", 5}, {"p_shake", 3}})
+            const_cast<content::ProductVO&>(world().metaData->get<content::ProductVO>(dish)).cookTime = seconds;
     }
     // Guests come only when the test asks for them, and the level never ends.
     void enterAlone(const std::string& level) {

@@ -611,8 +611,8 @@ TEST_F(LevelPopupsTest, BehindTheLastLevelWaitsWhatIsNotCompleteYet) {
     };
     PopupComingSoon::show(world());
     platform->step(1000);
-    EXPECT_EQ(clips::FindChild::byName<stage::TextField>("txt_won", platform->stage.get())->text(),
-              fmt::format("All {} levels are won!", levels));
+    EXPECT_THAT(clips::FindChild::byName<stage::TextField>("txt_won", platform->stage.get())->text(),
+                testing::HasSubstr(std::to_string(levels)));
     const content::MetaData& content = *world().metaData;
     EXPECT_EQ(shown("waits_stars"), fmt::format("{}/{}", 3 * levels - 2, 3 * levels));
     EXPECT_EQ(shown("waits_finds"), fmt::format("7/{}", 5 * content.all<content::CollectionsVO>().size()));

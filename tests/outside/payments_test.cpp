@@ -122,7 +122,9 @@ TEST_F(PaymentsTest, ThePageHasAShelfOfItsOwn) {
     ASSERT_TRUE(press("iap_coins_1"));
     ASSERT_TRUE(platform->dialogs->press("Buy"));
     platform->step(12000);
-    EXPECT_EQ(purse(), (std::vector<double>{before[0], before[1] + 1500, before[2]}));
+    EXPECT_EQ(purse(),
+              (std::vector<double>{before[0], before[1] + world().metaData->get<content::InAppPurchaseVO>("iap_coins_1").currencyAmount,
+                                   before[2]}));
     EXPECT_TRUE(platform->dialogs->press("Close")) << "thanks";
     EXPECT_FALSE(press("Close")) << "the shelf has gone, and shows what has come";
     EXPECT_FALSE(sales().hasNewPlayerDeal()) << "he has paid";

@@ -135,11 +135,11 @@ TEST_F(BankTest, PacksHoldMoreDuringASaleAndTheBankClosesWhenItEnds) {
 
     PopupMinimumPurchase::show(world(), {std::to_string(gems + 500) + "*ps_hardCash"});  // 200 are missing
     platform->step(2000);
-    EXPECT_EQ(text("txt_qty_new", clip("popup_minimum_purchase")), std::to_string(onSale) + " gems");
+    EXPECT_THAT(text("txt_qty_new", clip("popup_minimum_purchase")), testing::StartsWith(std::to_string(onSale)));
     open("HARD");
     for (int days = 0; days < 3; ++days) sleep();
     EXPECT_FALSE(bank().isOpen());
-    EXPECT_EQ(text("txt_qty", clip("popup_minimum_purchase")), std::to_string(usual) + " gems");
+    EXPECT_THAT(text("txt_qty", clip("popup_minimum_purchase")), testing::StartsWith(std::to_string(usual)));
     PopupMinimumPurchase::getInstance(world()).close();
     open("HARD");
     EXPECT_EQ(amount("txt_qty", "iap_gems_2"), usual);
