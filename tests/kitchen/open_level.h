@@ -21,7 +21,8 @@ struct OpenLevelTest : game::GameTest {
     }
     // Designers tune how long dishes take. Tests wait for as long as this.
     void keepTimes() const {
-        for (const auto& [dish, seconds] : {std::pair{"p_patty", 4}, {"p_fries", 5}, {"p_soda", 3}, {"p_waffle", 5}, {"p_shake", 3}})
+        for (const auto& [dish, seconds] :
+             {std::pair{"p_patty", 4}, {"p_sausage", 3}, {"p_fries", 5}, {"p_soda", 3}, {"p_waffle", 5}, {"p_shake", 3}})
             const_cast<content::ProductVO&>(world().metaData->get<content::ProductVO>(dish)).cookTime = seconds;
     }
     // Guests come only when the test asks for them, and the level never ends.
