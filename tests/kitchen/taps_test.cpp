@@ -856,7 +856,6 @@ TEST_F(TapsTest, AStrokeThatIsBrokenOffCollectsNothingOnTheWayToTheNextTap) {
         platform->step(17);
     }
     stage().pointerReleased({-1000, -1000});
-    platform->step(50);
     stage().pointerMoved({2000, y});
     stage().pointerPressed({2000, y});
     platform->step(50);

@@ -34,6 +34,16 @@ const listen = page => page.evaluateOnNewDocument(() => {
   };
 });
 
+// Somebody holds the phone by its edge while he taps with another finger.
+const holdPhone = ({touchscreen}) => {
+  const tap = touchscreen.tap.bind(touchscreen);
+  let thumb;
+  touchscreen.tap = async (x, y) => {
+    thumb ??= await touchscreen.touchStart(phone.width / 2, phone.height / 2);
+    await tap(x, y);
+  };
+};
+
 const firstLevel = (await readFile('tests/play/first_burger.txt', 'utf8')).replace(/^quit/m, '');
 const hasStars = `
   wait startup_finished 60000
@@ -72,13 +82,16 @@ const noodles = `
   ${made('p_noodles')}`;
 
 describe('In a browser', {concurrency: true}, () => {
-  for (const [name, screen, dishes] of [['by mouse', desktop, [burger, sundae, pancakes, noodles]], ['by finger', phone, [sundae]]])
+  for (const [name, screen, dishes, prepare] of [
+    ['by mouse', desktop, [burger, sundae, pancakes, noodles]],
+    ['by finger, while a thumb rests on the screen', phone, [sundae], holdPhone],
+  ])
     test(`dishes are made ${name}, also where a machine shows no place to tap`, () => inBrowser(screen, browser => browser.play(server.address, `
       wait startup_finished 60000
       raise skip_tutorials
       wait 1000
       console unlock until 25
-      ${dishes.join('\n')}`)));
+      ${dishes.join('\n')}`, prepare)));
 
   for (const [name, screen] of Object.entries({desktop, phone}))
     test(`on a ${name}'s screen, somebody wins the first level, hears it, and keeps his stars though the browser is killed`, () =>
@@ -86,6 +99,9 @@ describe('In a browser', {concurrency: true}, () => {
         const page = await browser.play(server.address, firstLevel, listen);
         await pause(250);
         assert(await page.evaluate(() => window.loudest) > 0.01, 'nothing was to be heard');
+        await page.evaluate(() => Module.sound.context.close());  // as browsers do that need its memory
+        await page.keyboard.press('Shift');
+        await page.waitForFunction(() => Module.sound.context.state === 'running');
         browser.kill();
         await browser.start();
         await browser.play(server.address, hasStars);
@@ -117,7 +133,7 @@ describe('In a browser', {concurrency: true}, () => {
         await holds('');
       }));
 
-  test('a level waits for a phone that is turned upright, and whoever reloads the page is asked first', () =>
+  test('a level waits for a phone that is turned upright, another screen shows all its dots, and whoever reloads is asked first', () =>
     inBrowser(phone, async browser => {
       let asked;
       const question = new Promise(done => asked = done);
@@ -131,8 +147,11 @@ describe('In a browser', {concurrency: true}, () => {
           dialog.dismiss();
         }));
       const paused = page.evaluate(() => new Promise(done => addEventListener('heard', ({detail}) => detail === 'pause.game' && done())));
-      await page.setViewport({...phone, width: phone.height, height: phone.width});
+      const upright = {...phone, width: phone.height, height: phone.width};
+      await page.setViewport(upright);
       await paused;
+      await page.setViewport({...upright, deviceScaleFactor: 2});
+      await page.waitForFunction(() => document.getElementById('canvas').width === 2 * innerWidth);
       await page.evaluate(() => void setTimeout(() => location.reload()));
       assert.equal(await Promise.race([question, pause(60000)]), 'beforeunload');
       assert(await page.evaluate(() => Page.runs()));
