@@ -34,8 +34,8 @@ constexpr const char* schema = R"(
     COMMIT;
 )";
 
-// Of one player. Each costs an entry for every value that changes.
-constexpr std::size_t mostDevices = 20;
+// Each costs an entry for every value that changes. A guest is called like his device, and hardly has others.
+std::size_t mostDevices(const std::string& player) { return isDevicesOwn(player) ? 2 : 20; }
 
 base::Value first(const std::vector<platform::Database::Row>& rows) { return rows.empty() ? base::Value() : rows[0][0]; }
 
@@ -158,7 +158,7 @@ std::int64_t Records::meet(const std::string& player, const std::string& device)
     base::Value devices = note(player, "devices");
     const std::int64_t latest = devices[device].toInt64();
     devices.mutableEntries().erase(device);
-    while (devices.size() >= mostDevices) {
+    while (devices.size() >= mostDevices(player)) {
         const std::string oldest = devices.entries().at(0).first;
         devices.mutableEntries().erase(oldest);
         database.run("DELETE FROM belief WHERE player = ? AND device = ?", {player, oldest});
@@ -170,7 +170,7 @@ std::int64_t Records::meet(const std::string& player, const std::string& device)
 
 bool Records::hasForgotten(const std::string& player, const std::string& device) {
     const base::Value devices = note(player, "devices");
-    return devices.size() >= mostDevices && !devices.has(device);
+    return devices.size() >= mostDevices(player) && !devices.has(device);
 }
 
 bool Records::takeNews(const std::string& player, const std::string& device, std::int64_t time) {

@@ -7,7 +7,6 @@
 #include "base/encoding.h"
 #include "base/log.h"
 #include "base/text.h"
-#include "localserver/network.h"
 #include "localserver/world.h"
 
 namespace localserver {
@@ -135,8 +134,7 @@ std::string Server::answerBatch(const base::Value& batch, std::int64_t now, cons
     records.limitGrowth();
     std::optional<platform::Database::Transaction> changes(std::in_place, records.database);
     const std::string player = records.playerOf(batch["authKey"].text());
-    // A guest plays on the device that he is called like. Each other one would cost room for everything that he changes.
-    Device device(records, content_, player, isDevicesOwn(player) ? player : deviceOf(batch));
+    Device device(records, content_, player, deviceOf(batch));
     const std::string latest = records.note(player, "device").text();
     const bool isOvertaken = !player.empty() && !device.id.empty() && !latest.empty() && device.id != latest && batch.has("lastLoginTime");
     if (!player.empty()) {
