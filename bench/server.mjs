@@ -2,8 +2,8 @@
 //
 //   node bench/server.mjs [players, 5000]
 //
-// A real game tells first what it sends when somebody wins a level. So does each player then, every three minutes. The other minute belongs
-// to one guest who does his worst, from one connection and with 1 MB a second.
+// A real game tells first what it sends when somebody wins a level. So does each player then, every three minutes. The other minutes belong
+// to guests who do their worst, each connection with 1 MB a second.
 import {spawn} from 'node:child_process';
 import {mkdtempSync, rmSync, statSync, writeFileSync} from 'node:fs';
 import {createServer} from 'node:http';
@@ -73,9 +73,11 @@ console.log(`${count} players at once take ${(100 * share).toFixed(0)} % of a co
 The server keeps a level within ${typical.toFixed(0)} ms, and ${waits.at(-1).toFixed(0)} ms at most.
 The file of the players has ${(statSync(database).size / 1e6).toFixed(0)} MB.
 
-What somebody spiteful sends, and how long others wait meanwhile:`);
+How long others wait meanwhile, in milliseconds, for spiteful guests who send    one by one line    one by 40    30 guests`);
 
-const shapes = Object.keys(spite);
-for (const shape of shapes)
-  console.log(`${shape.padEnd(30)}${(await waitBeside(server.address, shape, seconds / shapes.length)).toFixed(0).padStart(5)} ms`);
+for (const shapes of [...Object.keys(spite).map(shape => [shape]), Object.keys(spite)]) {
+  let row = (shapes.length > 1 ? 'all of that at once' : shapes[0]).padEnd(70);
+  for (const others of [{}, {lines: 40}, {guests: 30}]) row += (await waitBeside(server.address, shapes, 1, others)).toFixed(0).padStart(13);
+  console.log(row);
+}
 process.exit();

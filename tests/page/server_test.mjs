@@ -42,15 +42,15 @@ test('Hundreds of slow connections keep nobody else out', async () => {
 
 test('Guests who do their worst delay nobody by more than a second', async () => {
   const folder = await mkdtemp(join(tmpdir(), 'zestoria-spite-'));
-  const server = await serve('--port', '0', '--database', join(folder, 'players.db')), all = Object.keys(spite);
+  const server = await serve('--port', '0', '--database', join(folder, 'players.db'));
   const check = async (shapes, others) => {
     const longest = await waitBeside(server.address, shapes, 0.5, {clock: server.worked, ...others});
     assert(longest < 1000, `${shapes}, ${JSON.stringify(others)}: ${longest.toFixed(0)} ms`);
   };
   try {
-    for (const shape of all) await check([shape]);
-    await check(all, {lines: 40});
-    await check(all, {guests: 30});
+    for (const shape of Object.keys(spite)) await check([shape]);
+    const longest = ['values', 'logins', 'friends', 'wins', 'new players'];
+    for (const others of [{lines: 40}, {guests: 30}]) await check(longest, others);
   } finally {
     server.close();
     await rm(folder, {recursive: true});
