@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <ctime>
+#include <functional>
 #include <utility>
 
 namespace localserver {
@@ -46,7 +47,8 @@ double Turns::timeOf(const std::string& who) const {
 }
 
 void Turns::callNext() {
-    const auto next = std::ranges::min_element(waiting_, {}, [this](const Visitor* one) { return timeOf(one->who) + one->expected; });
+    const auto until = [this](const Visitor* one) { return timeOf(one->who) + one->expected; };
+    const auto next = std::ranges::max_element(waiting_, std::greater(), until);  // pages are compiled without min_element
     isTaken_ = next != waiting_.end();
     if (!isTaken_) return;
     served_ = (*next)->who;
