@@ -26,7 +26,8 @@ void Fingers::moved(std::int64_t finger, stage::Point place) {
         return;
     }
     moving->place = place;
-    if (!stage::Tap::areNear(moving->from, place)) {
+    constexpr double slip = 2 * stage::Tap::near;  // of a tap in a hurry
+    if (!stage::Tap::areNear(moving->from, place, moving->strokes ? stage::Tap::near : slip)) {
         moving->strokes = true;
         moving->rests = false;
         moving->since = time_.sinceStart();

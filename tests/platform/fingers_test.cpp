@@ -32,7 +32,7 @@ std::string taken(const std::string& fingers) {
     for (std::string word; words >> word;) {
         const std::int64_t finger = word[0] == 'm' ? Fingers::mouse : word[0];
         stage::Point& place = places[word[0]];
-        if (word.size() > 2) place.x = 100 * std::stoi(word.substr(2));
+        if (word.size() > 2) place.x = 100 * std::stod(word.substr(2));
         if (word[1] == '+') game.down(finger, place);
         if (word[1] == '>') game.moved(finger, place);
         if (word[1] == '-') game.up(finger, place);
@@ -48,6 +48,8 @@ TEST(ManyFingersTest, TakeTurns) {
     } cases[] = {
         {"two quick thumbs", "a+1 b+5 a- a+2 b- a-", "1 5 2"},
         {"the second one is quicker", "a+1 b+5 b- a-", "1 5"},
+        {"they slip", "a+1 a>1.6 b+5 b>5.6 a- b-", "1>1.6 5>5.6"},
+        {"one slips beside a stroke", "a+1 a>1.6 b+5 b>7 a- b-", "1>1.6 5>7"},
         {"slow ones", "a+1 b+5 . a- b-", "1 5"},
         {"one holds the tablet", "a+1 . b+5 b- b+6 b- a-", "(1) 5 6"},
         {"it has come just before", "a+1 b+5 b- . a-", "(1) 5"},
