@@ -12,6 +12,7 @@
 #include "commands/server_errors.h"
 #include "content/meta_data.h"
 #include "game/corvane_context.h"
+#include "kitchen/kitchen_controller.h"
 #include "screens/leave_app.h"
 #include "screens/popup_system_feedback.h"
 #include "screens/view_master.h"
@@ -132,8 +133,9 @@ void IInAppPurchaseManager::productUnverified() {
         PopupSystemFeedback::showInTurn(context, base::replaceFirst(words, "{*address*}", screens::supportAddress(context)), icon,
                                         timeToReadAnAddress);
     };
-    // In a kitchen nobody has time to read, and the guests wouldn't wait.
-    context_.nativeShell->game.isLevelPlaying() ? context_.viewMaster->game.addMapShownCallback(tell) : tell();
+    // Who cooks has no time to read, and the guests wouldn't wait. In a pause they do, and he may be about to pay again.
+    const bool cooks = context_.nativeShell->game.isLevelPlaying() && !context_.kitchenController->gamePaused();
+    cooks ? context_.viewMaster->game.addMapShownCallback(tell) : tell();
 }
 
 void IInAppPurchaseManager::purchaseDenied() {

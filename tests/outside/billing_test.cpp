@@ -170,6 +170,17 @@ TEST_F(BillingTest, WhoeverCooksHearsOfARefusedPurchaseOnTheMapAndATapClosesIt) 
     EXPECT_FALSE(message.isOpen());
 }
 
+TEST_F(BillingTest, WhoeverHasPausedTheKitchenHearsOfARefusedPurchaseAtOnce) {
+    debug::jumpToLevel(world(), "land001_lvl0003");
+    platform->step(9000);
+    trouble({.status = localserver::refusedStatus, .action = "player.moneyReceipt.verify"});
+    world().kitchenController->pauseGame();
+    platform->step(1000);
+    ASSERT_TRUE(world().kitchenController->gamePaused());
+    buy("Buy");
+    EXPECT_TRUE(screens::PopupSystemFeedback::getInstance(world()).isVisible());
+}
+
 // The server takes its time. Whoever wants more until then is asked by the store again: nobody pays twice by a second tap.
 TEST_F(BillingTest, APurchaseWithoutAVerdictKeepsNobodyFromTheNextOne) {
     const double before = gems();
