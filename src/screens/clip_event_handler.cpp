@@ -340,6 +340,7 @@ void ClipEventHandler::enableClicks() {
     buttonClickEnabled_ = true;
     releaseButton();
     if (isVisible() && !base::has(context_.viewMaster->popupInstances(), this)) becomeBackKeyTarget();
+    control_.tapWaiting();
 }
 
 void ClipEventHandler::selectItemObj(stage::DisplayObject&) { context_.audio->play("snd_click_generic"); }

@@ -43,6 +43,7 @@ public:
 
     // The back key says "btn_close". Taps within 300 ms after another one don't count: false.
     bool selectItem(std::string_view name) override;
+    bool takesTaps() const { return buttonClickEnabled_; }
     void selectItemObj(stage::DisplayObject& object) override;
     void selectRowData(const content::BaseVO& row, stage::DisplayObject& object) override;
     virtual void highlightItem(std::string_view name, bool on);  // the mouse came or went

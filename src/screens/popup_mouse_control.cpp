@@ -1,6 +1,7 @@
 #include "screens/popup_mouse_control.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "clips/control_harness.h"
 #include "clips/find_child.h"
@@ -9,6 +10,7 @@
 #include "game/corvane_context.h"
 #include "screens/button_effects.h"
 #include "screens/clip_event_handler.h"
+#include "shell/inative_shell.h"
 
 namespace screens {
 
@@ -29,6 +31,7 @@ bool isHidden(const DisplayObject& object, stage::Point global) {
 void Self::reset(const std::shared_ptr<clips::ControlHarness>& harness, const std::shared_ptr<stage::Container>& skin) {
     parts_.clear();
     rows_.clear();
+    waiting_.reset();
     harness_ = harness;
     skin_ = skin;
     if (!harness) return;
@@ -118,7 +121,13 @@ void Self::select(const Part& tapped) {
     context_.lastClickX = place.x;
     context_.lastClickY = place.y;
     // To buttons with a name of their own the popup itself sees, `ClipEventHandler::selectItem`.
-    if (part.tap == Tap::object) last_ = {context_.platform->time->sinceStart(), context_.stage->pointer()};
+    const stage::Point tap = context_.stage->pointer();
+    if (part.tap == Tap::object)
+        last_ = {context_.platform->time->sinceStart(), tap};
+    else if (popup_.takesTaps())
+        button_ = part.object, buttonTap_ = tap;
+    else if (waiting_.expired() && part.object != button_.lock() && !stage::Tap::areNear(buttonTap_, tap))
+        waiting_ = part.object;
     const auto row = std::find_if(rows_.begin(), rows_.end(), [&](const auto& entry) { return entry.first == part.object; });
     if (row != rows_.end())
         popup_.selectRowData(*row->second, *part.object);
@@ -126,6 +135,13 @@ void Self::select(const Part& tapped) {
         popup_.selectItemObj(*part.object);
     else
         popup_.selectItem(part.object->name);
+}
+
+void Self::tapWaiting() {
+    const auto object = std::exchange(waiting_, {}).lock();
+    const Part* const part = partOf(object.get());
+    const bool isThere = part && object->visible && object->stage() && !context_.viewMaster->isCovered(*object);
+    if (isThere && !context_.nativeShell->game.isTutorialShowing()) select(*part);
 }
 
 // Its first tap has opened the popup, or ticked a row; the second one undoes nothing, nor does it mean what happens to lie there now.

@@ -189,6 +189,21 @@ TEST_F(PopupTest, TakesOneTapIn300Milliseconds) {
     EXPECT_EQ(taps, "left left ");
 }
 
+TEST_F(PopupTest, TwoQuickThumbsPressTwoButtonsOneAfterTheOther) {
+    const auto popup = make("bank");
+    popup->open();
+    platform->step(1000);
+    for (const char* const button : {"left", "right", "right"}) tapButton("bank", button);
+    EXPECT_EQ(taps, "left ");
+    platform->step(1000);
+    EXPECT_EQ(taps, "left right ");
+
+    tapButton("bank", "btn_close");
+    tapButton("bank", "left");
+    platform->step(1000);
+    EXPECT_EQ(taps, "left right ") << "the popup has gone";
+}
+
 TEST_F(PopupTest, AGameThatPlaysByItselfPressesTheDefaultButton) {
     const auto popup = make("shop");
     popup->setDefaultButton("btn_close");
