@@ -248,7 +248,7 @@ public:
 
     // A post has a body.
     void answer(const std::string& address, const std::optional<std::string>& body, httplib::Response& response) {
-        const double expected = forAByte * static_cast<double>(address.size() + (body ? body->size() : 0));
+        const double expected = std::min(mostExpected, forAByte * static_cast<double>(address.size() + (body ? body->size() : 0)));
         response.status = 503;  // whoever gets no turn asks again
         std::optional<base::Value> batch;
         if (body) {
@@ -292,7 +292,8 @@ private:
     } catch (const platform::DatabaseError&) {  // it is full: the next one may have more luck
     }
 
-    static constexpr double forAByte = 1e-4, step = 10, patience = 1000;  // milliseconds; the end of a level takes a few
+    // Milliseconds. The end of a level takes a few. Weeks without a line take far more, and mustn't wait so much longer.
+    static constexpr double forAByte = 1e-4, mostExpected = 50, step = 10, patience = 1000;
 
     const platform::Files files_{platform::packageFolder(), "."};
     const std::filesystem::path folder_;  // of the players

@@ -19,10 +19,10 @@ double processorTime() {
 bool Turns::take(const std::string& who, double expected) {
     constexpr std::size_t most = 200;
     std::unique_lock lock(mutex_);
-    Visitor self{who, expected};
+    Visitor self{who, expected, least_};
     waiting_.push_back(&self);
     if (!isTaken_) callNext();
-    const auto latest = [this](const Visitor* one) { return one->expected > 0 ? timeOf(one->who) + one->expected : -1; };
+    const auto latest = [this](const Visitor* one) { return one->expected > 0 ? rankOf(*one) : -1; };
     if (waiting_.size() > most) call(std::ranges::max_element(waiting_, {}, latest), Answer::no);
     self.called.wait(lock, [&] { return self.answer != Answer::none; });
     return self.answer == Answer::yes;
@@ -47,8 +47,8 @@ double Turns::timeOf(const std::string& who) const {
 }
 
 void Turns::callNext() {
-    const auto until = [this](const Visitor* one) { return timeOf(one->who) + one->expected; };
-    const auto next = std::ranges::max_element(waiting_, std::greater(), until);  // pages are compiled without min_element
+    const auto rank = [this](const Visitor* one) { return rankOf(*one); };
+    const auto next = std::ranges::max_element(waiting_, std::greater(), rank);  // pages are compiled without min_element
     isTaken_ = next != waiting_.end();
     if (!isTaken_) return;
     served_ = (*next)->who;

@@ -8,7 +8,8 @@
 namespace localserver {
 
 // Whose turn it is where only one can be served. Of those who wait, whoever has taken the least time goes first, with what he wants now. So
-// somebody who asks for much, or by many connections at once, holds up mostly himself.
+// somebody who asks for much, or by many connections at once, holds up mostly himself. Who has come earlier has an advantage that grows:
+// else others could go first for ever.
 class Turns {
 public:
     // `expected`: so many milliseconds will it take, as far as anybody can tell; 0 for whoever goes on with what he has begun. False: too
@@ -21,13 +22,14 @@ private:
     enum class Answer { none, yes, no };
     struct Visitor {
         const std::string& who;
-        const double expected;
+        const double expected, came;  // when `least_` was so much
         Answer answer = Answer::none;
         std::condition_variable called{};
     };
     using Place = std::vector<Visitor*>::iterator;
 
     double timeOf(const std::string& who) const;
+    double rankOf(const Visitor& one) const { return timeOf(one.who) + one.expected + one.came; }
     void callNext();
     void call(Place which, Answer answer);
 

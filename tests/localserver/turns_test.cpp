@@ -51,6 +51,30 @@ TEST_F(TurnsTest, NobodyWaitsForEver) {
     EXPECT_LT(served.rfind("greedy"), served.find("guest25"));
 }
 
+// Whoever comes back after weeks has much to tell.
+TEST_F(TurnsTest, ALongRequestIsServedThoughShortOnesGoOnComing) {
+    for (const bool haveNames : {true, false}) {
+        std::atomic<bool> isServed = false;
+        std::thread slow([&] {
+            turns.take("", 200);
+            isServed = true;
+            turns.leave(1);
+        });
+        while (turns.waiting() < 1) std::this_thread::yield();
+        int others = 0;
+        for (; !isServed && others < 1000; ++others) {
+            std::thread next([&] { turns.take(haveNames ? "guest" + std::to_string(others) : "", 50); });
+            while (turns.waiting() < 2) std::this_thread::yield();
+            turns.leave(50);
+            next.join();
+        }
+        EXPECT_LT(others, 50);
+        turns.leave(1);
+        slow.join();
+        turns.take("somebody", 1);
+    }
+}
+
 TEST_F(TurnsTest, WhereTooManyWaitWhoeverStandsLastComesAgain) {
     for (int i = 0; i < 200; ++i) come("greedy", 250, i == 0 ? 0 : 100);
     for (const char* const one : {"ann", "bob"}) come(one, 2);
