@@ -16,14 +16,19 @@ const Hands = (() => {
   }
   typing.addEventListener('compositionstart', () => composing = true);
   typing.addEventListener('compositionend', () => composing = false);
+  const tellGame = () => Module.ccall('typeText', null, ['string'], [typing.value]);
   typing.addEventListener('input', () => {
-    Module.ccall('typeText', null, ['string'], [typing.value]);
+    tellGame();
     const text = UTF8ToString(call('typedText'));
     if (typing.value !== text) typing.value = text;  // it takes only so much, or another field has the rest
   });
   // The game finds what it needs in a text, whatever stands in its field.
   typing.addEventListener('paste', event => {
     event.preventDefault();
+    if (typing.selectionStart < typing.selectionEnd) {  // it goes
+      typing.setRangeText('');
+      tellGame();
+    }
     Module.ccall('pasteText', null, ['string'], [event.clipboardData.getData('text')]);
     followField();
   });

@@ -119,11 +119,17 @@ describe('In a browser', {concurrency: true}, () => {
           tap txt_incentivized_invites_code2`);
         const holds = text => page.waitForFunction(text => document.activeElement.value === text, {timeout: 10000}, text);
         await holds('');
-        await page.evaluate(() => {
+        const paste = text => page.evaluate(text => {
           const clipboardData = new DataTransfer();
-          clipboardData.setData('text', 'Enter my code\nK7PX-2M9Q-RT4W\nin Zestoria!');
+          clipboardData.setData('text', text);
           document.activeElement.dispatchEvent(new ClipboardEvent('paste', {clipboardData}));
-        });
+        }, text);
+        await paste('QQQ');
+        await holds('QQQ');
+        await page.evaluate(() => document.activeElement.select());
+        await paste('2M');
+        await holds('2M');
+        await paste('Enter my code\nK7PX-2M9Q-RT4W\nin Zestoria!');
         await holds('RT4W');
         for (const left of ['RT4', 'RT', 'R', '', '2M9']) {
           await page.keyboard.press('Backspace');
