@@ -186,7 +186,6 @@ const Package = (() => {
       await removeOthers();  // there is no room for two versions
       await keepAll();
     });
-    waitingProgram = null;
     await removeOthers();
   }
   // The page, and all that its texts name: by their addresses. Nothing if the host has another version by now.
@@ -237,6 +236,7 @@ const Package = (() => {
       fromOldVersion = null;
       for (const file of files) file.mayWait = false;
       await keep().catch(error => console.warn(`The next visit keeps this version: ${error}`));
+      waitingProgram = null;  // also where there was no room
       serviceWorker?.register('worker.js').catch(error => console.warn(`The page needs a line to open: ${error}`));
       if (!navigator.connection?.saveData) await bringTheRest();
     },
