@@ -45,7 +45,7 @@ base::Value registerPlayer(Asked& asked) {
     const bool isFree = asked.records.secretOf(player).empty();
     if (isFree && !isDevicesOwn(player) && !isSigned(asked.records, player, asked.text("proof"), asked.now))
         throw Refusal(mismatchStatus, "No network knows that this is the player's account.");
-    if (isFree && !asked.records.hasRoomFor(player, asked.seconds())) throw Refusal(retryStatus, "There is no room for new guests.");
+    if (isFree && !asked.records.hasRoomFor(player, asked.seconds())) throw Refusal(refusedStatus, "There is no room for new guests.");
     if (asked.records.add(player, secret)) {
         for (const auto& [key, value] : starterValues(asked).entries()) asked.records.keep(player, key, value);
         asked.records.setNote(player, "device", asked.text("deviceId"));

@@ -88,10 +88,11 @@ void AuthenticationManager::generateUser() {
     change.call();
     device_ = {newPlayerId(*context_.platform), newSecret(*context_.platform)};
     context_.playerId = context_.deviceId = device_.id;
-    registerPlayer(device_, [this] {
+    const auto next = [this] {
         keepDevicePlayer();
         initSocial();
-    });
+    };
+    registerPlayer(device_, next, next);  // a server that has no room for guests may have some for his account
 }
 
 void AuthenticationManager::initSocial() {
@@ -208,7 +209,7 @@ base::Value AuthenticationManager::proofOf(const Player& player) const {
     return proof.empty() ? base::Value::record() : base::Value::record({{"proof", proof}});
 }
 
-void AuthenticationManager::registerPlayer(const Player& player, Answer registered) {
+void AuthenticationManager::registerPlayer(const Player& player, Answer registered, Reply refused) {
     const shell::AppStore& store = shell::AppStoreConsts::googlePlay;  // on every platform
     ask(REGISTER_PLAYER, player,
         proofOf(player)
@@ -217,7 +218,7 @@ void AuthenticationManager::registerPlayer(const Player& player, Answer register
             .set("network", store.network)
             .set("view_network", store.viewNetwork)
             .set("viewNetwork", store.viewNetwork),
-        std::move(registered));
+        std::move(registered), std::move(refused));
 }
 
 void AuthenticationManager::sendJournal(const std::string& player, const std::string& authKey, base::Callback<void()> next) {

@@ -63,7 +63,7 @@ private:
     void finish();
 
     void ask(std::string_view action, const Player& player, base::Value args, Answer answered, Reply refused = {});
-    void registerPlayer(const Player& player, Answer registered);
+    void registerPlayer(const Player& player, Answer registered, Reply refused = {});
     base::Value proofOf(const Player& player) const;  // an argument for the server: that the account is this player's
     void sendJournal(const std::string& player, const std::string& authKey, base::Callback<void()> next);
 

@@ -84,6 +84,22 @@ TEST_F(AuthenticationManagerTest, WhoIsForgottenAfterADayTakesWhatHeHasPlayedToH
     EXPECT_EQ(server.records.value("7007", "ps_coin"), 70);
 }
 
+TEST_F(AuthenticationManagerTest, AnAccountPlaysOnAFreshDeviceThoughTheServerHasNoRoomForGuests) {
+    const std::int64_t now = platform->time->sinceEpoch();
+    server.records.latestGuest = now / 1000 - 24 * 3600;
+    EXPECT_EQ(logIn(), 0);
+    startAgain();
+    manager = std::make_unique<AuthenticationManager>(*context);
+    manager->saveUserFacebookId("7007", localserver::signAccount(server.records, "7007", now));
+    EXPECT_GT(logIn(), 0);
+    EXPECT_EQ(server.records.playerOf(context->authKey), "7007");
+
+    manager->saveUserFacebookId("");
+    server.records.latestGuest.reset();
+    EXPECT_GT(again(), 0);
+    EXPECT_EQ(server.records.playerOf(context->authKey), manager->deviceId());
+}
+
 TEST_F(AuthenticationManagerTest, PlaysAsTheSocialAccountThatSomebodySignedInTo) {
     logIn();
     const std::string device = context->playerId;

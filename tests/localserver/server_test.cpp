@@ -442,7 +442,7 @@ TEST_F(ServerTest, WhereTheDiskIsNearlyFullOnlyNewGuestsWait) {
     };
     for (const std::string& known : {ann, old, bob}) EXPECT_EQ(play(known), 200);
     EXPECT_EQ(play(fresh), 503);
-    EXPECT_EQ(enter(guest(3), "secret")["status"], retryStatus);
+    EXPECT_EQ(enter(guest(3), "secret")["status"], refusedStatus);
     EXPECT_EQ(enter("cem", "secret")["status"], 0) << "an account";
     server.records.latestGuest.reset();
     EXPECT_EQ(play(fresh), 200);
