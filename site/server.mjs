@@ -1,6 +1,6 @@
 // A site with accounts, friends and a shop, around the game. README.md tells what they say to each other.
 //
-//   node site/server.mjs        lets only this machine in; PORT and KEPT (a folder) of the environment may say where
+//   node site/server.mjs        lets only this machine in; PORT, HOST and KEPT (a folder) of the environment may say where
 //   node site/server.mjs open   lets in whoever is in the same network
 import {spawn} from 'node:child_process';
 import {randomBytes} from 'node:crypto';
@@ -13,7 +13,8 @@ import {fileURLToPath} from 'node:url';
 import {hash, People, refusal} from './people.mjs';
 
 const here = file => fileURLToPath(new URL(file, import.meta.url));
-const {PORT = 8070, KEPT = here('../build/site')} = process.env, [, , word] = process.argv;
+const [, , word] = process.argv, closed = '127.0.0.1';
+const {PORT = 8070, HOST = word ? '0.0.0.0' : closed, KEPT = here('../build/site')} = process.env;
 if (word && word !== 'open') throw new Error(`"${word}" means nothing here. Say "open" to let others in.`);
 
 mkdirSync(KEPT, {recursive: true});
@@ -170,12 +171,13 @@ const server = createServer((request, response) => answer(request, response).cat
   console.error(`${request.url}: ${error.message}`);
   response.headersSent ? response.destroy() : response.writeHead(error.status ?? 502).end();
 }));
-server.listen(PORT, word ? '0.0.0.0' : '127.0.0.1', () => {
+server.listen(PORT, HOST, () => {
   console.log(`The site is open: http://localhost:${server.address().port}/`);
-  if (word) console.log(`On other devices in your network: ${addressForFriends()}`);
+  if (HOST !== closed) console.log(`On other devices in your network: ${addressForFriends()}`);
 });
 
 function addressForFriends() {
-  const others = word ? Object.values(networkInterfaces()).flat().filter(({family, internal}) => family === 'IPv4' && !internal) : [];
-  return `http://${others[0]?.address ?? 'localhost'}:${server.address().port}/`;
+  const others = Object.values(networkInterfaces()).flat().filter(({family, internal}) => family === 'IPv4' && !internal);
+  const address = {[closed]: 'localhost', '0.0.0.0': others[0]?.address ?? 'localhost'}[HOST] ?? HOST;
+  return `http://${address}:${server.address().port}/`;
 }
