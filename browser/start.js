@@ -16,14 +16,14 @@ const Page = (() => {
   } catch {}
   const isSite = () => Boolean(Zestoria.parameters?.authId) || windows.some(({KLV, PAGE}) => KLV || PAGE);
   const {serverUrl, ...parameters} = {nginxUrl: '', ...Zestoria.parameters};  // without an nginxUrl invitations have no links
-  const server = Zestoria.server || serverUrl?.replace(/batch\/?$/, '') || document.querySelector('meta[name=game-server]')?.content;
+  const host = document.querySelector('meta[name=game-server]'), server = Zestoria.server || serverUrl?.replace(/batch\/?$/, '') || host?.content;
 
   // The words with which the program would be started on a desktop.
   function commandLine() {
     const {clientWidth, clientHeight} = document.getElementById('game');
     const all = {
-      // By finger it is laid out as on phones. The last one has no friends: there is neither a site nor a server that could know them.
-      device: !finger ? 'web' : isSite() || server ? 'webtouch' : 'desktop',
+      // By finger it is laid out as on phones. The last one has no friends: there is neither a site nor a server that could know them, or sell.
+      device: !finger ? 'web' : isSite() || host?.hasAttribute('data-world') ? 'webtouch' : 'desktop',
       size: [Math.max(320, clientWidth), Math.max(200, clientHeight)].map(side => Math.min(side, 8192)).join('x'),
       server: server && new URL(server, location).href,
       language: Words.language,

@@ -309,7 +309,7 @@ private:
 int main(int count, char** words) try {
     mallopt(M_ARENA_MAX, 1);  // else each thread keeps what it once needed
     const Options options = readOptions(count, words);
-    localserver::PageFiles page(options.page, !options.alone);
+    localserver::PageFiles page(options.page, !options.alone, options.world);
     if (options.alone && !page.exists()) throw std::runtime_error("There is no page in " + options.page.string() + ".");
     std::optional<GameServer> game;
     if (!options.alone) game.emplace(options);

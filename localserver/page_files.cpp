@@ -38,8 +38,9 @@ bool hasDigest(const std::string& name) {
 }
 
 // The page looks for this element.
-std::string invited(const std::string& page) {
-    return base::replaceFirst(page, "<script", R"(<meta name="game-server" content="./"><script)");
+std::string invited(const std::string& page, bool world) {
+    return base::replaceFirst(page, "<script",
+                              std::string(R"(<meta name="game-server" content="./")") + (world ? " data-world" : "") + "><script");
 }
 
 }  // namespace
@@ -50,7 +51,7 @@ std::optional<PageFiles::File> PageFiles::find(std::string_view path, std::strin
     auto bytes = files_.read(Folder::package, name);
     if (!bytes) return std::nullopt;
 
-    if (inviting_ && name == start) bytes = invited(*bytes);
+    if (inviting_ && name == start) bytes = invited(*bytes, world_);
     std::error_code ignored;
     const auto changed = std::filesystem::last_write_time(*files_.path(Folder::package, name), ignored).time_since_epoch().count();
     const Type& type = typeOf(name);

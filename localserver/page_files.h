@@ -13,8 +13,10 @@ namespace localserver {
 // The files of the page, as browsers want them: with their types, packed, and only when they have changed. Many may ask at once.
 class PageFiles {
 public:
-    // With `inviting` who opens the page plays on this server, else in the page alone, as on any other web host.
-    PageFiles(std::filesystem::path folder, bool inviting) : files_(std::move(folder), {}), inviting_(inviting) {}
+    // With `inviting` who opens the page plays on this server, else in the page alone, as on any other web host. `world`: he has friends
+    // there.
+    PageFiles(std::filesystem::path folder, bool inviting, bool world = false)
+        : files_(std::move(folder), {}), inviting_(inviting), world_(world) {}
 
     struct File {
         std::shared_ptr<const std::string> bytes{};
@@ -34,7 +36,7 @@ private:
     std::shared_ptr<const std::string> packed(const std::string& name, const std::string& version, const std::string& bytes);
 
     const platform::Files files_;
-    const bool inviting_;
+    const bool inviting_, world_;
     struct Packed {
         std::string version;
         std::shared_ptr<const std::string> bytes;

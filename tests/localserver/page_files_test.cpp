@@ -66,7 +66,8 @@ TEST_F(PageFilesTest, ANewVersionTakesThePlaceOfTheOldOne) {
 TEST_F(PageFilesTest, OnlyWhoeverIsInvitedPlaysOnThisServer) {
     const std::string word = R"(<meta name="game-server" content="./">)";
     EXPECT_TRUE(base::contains(*get("/").bytes, word));
-    PageFiles alone(folder(), false);
+    PageFiles alone(folder(), false), amongFriends(folder(), true, true);
+    EXPECT_TRUE(base::contains(*amongFriends.find("/", "")->bytes, R"(content="./" data-world>)"));
     EXPECT_FALSE(base::contains(*alone.find("/", "")->bytes, word));
     EXPECT_NE(alone.find("/", "")->version, get("/").version) << "a browser that has one of them needs the other";
 }
