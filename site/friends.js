@@ -3,14 +3,18 @@
 // Whoever has played here taps on himself, and all others say their names.
 async function showDoor() {
   const {people, faces} = await tell('door'), form = find('form');
-  const enter = who => tell('enter', who).then(() => location.reload(), () => form.classList.add('refused'));
+  const enter = who => tell('enter', who).then(known => known ? ask(who, known) : location.reload(), () => form.classList.add('refused'));
+  const ask = async (who, known) => {
+    const choices = [['yes', 'Yes, play on']], no = 'No, take another name';
+    if (await choose(`${known.first_name} plays here already. Is that you?`, '', choices, [known], no)) enter({...who, isNew: false});
+  };
   for (const face of faces)
     find('#faces').append(make('label', {}, make('input', {type: 'radio', name: 'face', value: face}), faceOf({pic_square: face})));
   for (const person of people)
     find('#people').append(make('button', {onclick: () => enter({name: person.first_name})}, faceOf(person), nameOf(person)));
   form.onsubmit = event => {
     event.preventDefault();
-    enter(Object.fromEntries(new FormData(form)));
+    enter({...Object.fromEntries(new FormData(form)), isNew: true});
   };
   find('#known').hidden = people.length === 0;
   find('#door').hidden = false;
@@ -33,10 +37,10 @@ function listed(people) {
   const names = people.map(({first_name}) => first_name), more = names.length - mostNames;
   return new Intl.ListFormat('en').format(more > 1 ? [...names.slice(0, mostNames), `${more} others`] : names);
 }
-function sayReached(accounts) {
+function sayReached(accounts, what = 'It') {
   const people = friendsOf(accounts);
   const nobody = 'That didn\'t go out: each friend who plays can give and get twice a day.';
-  say(people.length ? `On its way to ${listed(people)}.` : nobody, people);
+  say(people.length ? `${what} is on its way to ${listed(people)}.` : nobody, people);
 }
 
 let letters = [], mapShowsAt = Infinity, tellFriends = () => {};
@@ -75,6 +79,6 @@ async function send(what, item, recipients, title, verb) {
   if (people.length === 0) return void choose(Object.keys(site.friends).length ? 'You have chosen nobody' : 'Nobody else is here yet');
   if (!await choose(title, listed(people), [['yes', verb]], people)) return;
   const {complete} = await tell('send', {what, item, recipients, order: newOrder()});
-  sayReached(complete);
+  sayReached(complete, what === 'gift' ? 'Your gift' : 'Your question');
   return complete;
 }

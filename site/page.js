@@ -78,7 +78,7 @@ var PAGE = {
   async publishCustomOpenGraph(what, {friend_ID: friend}) {
     if (what !== 'friend_pass') return;
     await tell('pass', {friend, level, order: newOrder()});
-    sayReached([friend]);
+    sayReached([friend], 'Your news');
   },
 };
 var Orbelle = {
@@ -102,7 +102,7 @@ const priceOf = id => `$${site.products[id].price}`;
 // Gives {payment_id}, or nothing in it when the player didn't pay.
 async function buy(productId, words = '') {
   const {name, has = ''} = site.products[productId];
-  const paid = await choose(name, `${has} ${words} Nothing is charged in this example.`, [['yes', 'Pay', priceOf(productId)]]);
+  const paid = await choose(name, `${has} ${words} Nothing is charged here.`, [['yes', 'Pay', priceOf(productId)]]);
   if (!paid) return {};
   return tell('buy', {productId, order: newOrder()}).catch(() => choose('That didn\'t work', 'You have paid nothing.').then(() => ({})));
 }
@@ -124,14 +124,14 @@ function endLine() {
 }
 
 // Gives the first word of the choice, or nothing when the player closes the box.
-function choose(title, text, choices = [], people = []) {
+function choose(title, text, choices = [], people = [], no = choices.length ? 'Not now' : 'Close') {
   const say = (tag, textContent) => make(tag, {textContent}), menu = make('menu');
   const box = make('dialog', {}, facesOf(people), say('h2', title), say('p', text), menu);
   for (const [word, ...columns] of choices) {
     const look = {className: choices.length === 1 ? 'main' : '', onclick: () => box.close(word)};
     menu.append(make('button', look, ...columns.map(words => say('span', words))));
   }
-  menu.append(make('button', {textContent: choices.length ? 'Not now' : 'Close', className: 'plain', onclick: () => box.close()}));
+  menu.append(make('button', {textContent: no, className: 'plain', onclick: () => box.close()}));
   document.body.append(box);
   box.showModal();
   return new Promise(done => box.onclose = () => {

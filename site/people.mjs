@@ -29,13 +29,17 @@ export class People {
   }
 
   // The account of whoever says this name. There are no passwords, since this is for people who know each other: the same name is the same
-  // player, whatever device writes it. `face`: if he has chosen one.
-  enter({name = '', face}) {
+  // player, whatever device writes it.
+  accountOf(name = '') {
     const longest = 24, visible = String(name).replace(/\p{Bidi_Control}/gu, '').replace(/[\s\p{Cc}]+/gu, ' ').trim();
     const letters = visible.normalize('NFKC').toLowerCase().replace(/\p{Default_Ignorable_Code_Point}/gu, '');
     if (!letters || visible.length > 10 * longest || [...new Intl.Segmenter().segment(visible)].length > longest)
       throw refusal('That is no name.');
-    const account = hash(letters).slice(0, 32), taken = Object.values(this.people).map(({pic_square}) => pic_square);
+    return {account: hash(letters).slice(0, 32), visible};
+  }
+  // `face`: if he has chosen one.
+  enter({name, face}) {
+    const {account, visible} = this.accountOf(name), taken = Object.values(this.people).map(({pic_square}) => pic_square);
     this.people[account] ??= {first_name: visible, pic_square: this.faces.find(one => !taken.includes(one)) ?? this.faces[0]};
     if (this.faces.includes(face)) this.people[account].pic_square = face;
     return account;

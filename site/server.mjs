@@ -142,6 +142,8 @@ async function answer(request, response) {
   const wanted = JSON.parse(body);
   if (name === 'door') return tell({people: Object.values(site.people), faces: site.faces});
   if (name === 'enter') {
+    const known = wanted.isNew && site.people[site.accountOf(wanted.name).account];
+    if (known) return tell(known);  // the page asks whether that is he
     const account = site.enter(wanted), fresh = randomBytes(16).toString('hex');
     delete site.sessions[session];
     site.sessions[fresh] = account;

@@ -9,6 +9,10 @@ import {Site} from './site.mjs';
 async function enter(page, name) {
   await (await page.waitForSelector('#door input[name=name]', {visible: true})).type(name);
   await page.keyboard.press('Enter');
+  const next = await page.waitForSelector('header:not([hidden]), dialog button.main');
+  if (!await next.evaluate(part => part.matches('button'))) return;
+  await pause(1000);  // who taps at once hasn't read the question: is it he who plays here already?
+  await next.click();
   await page.waitForSelector('header:not([hidden])');
 }
 
@@ -112,7 +116,7 @@ test('Two friends play with each other, one by finger, and one whom another addr
       await page.waitForSelector('dialog ::-p-text(Ada would like energy)');
       await pause(1000);  // who taps at once means the game
       await page.click('dialog button.main');
-      await sees(page, 'On its way to Ada');
+      await sees(page, 'It is on its way to Ada');
     };
     const given = gives();
     await play(ada, site, 'Ada', `
@@ -129,7 +133,7 @@ test('Two friends play with each other, one by finger, and one whom another addr
     }));
     await given;
     const [hers] = (await ada.program.pages()).slice(-1), told = await hers.evaluate(() => window.told.filter(Boolean));
-    assert.deepEqual(told, ['On its way to Ben.', 'Ben sent you energy.']);
+    assert.deepEqual(told, ['Your question is on its way to Ben.', 'Ben sent you energy.']);
   } finally {
     site.close();
     await Promise.all([ada.close(), ben.close()]);
