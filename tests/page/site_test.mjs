@@ -5,13 +5,19 @@ import {test} from 'node:test';
 import {Browser, desktop, pause, phone, serve} from './browser.mjs';
 import {Site} from './site.mjs';
 
+// A box of the site takes taps once somebody can have read it.
+const canBeTapped = page => page.waitForFunction(() => {
+  const box = document.querySelector('dialog[open]');
+  return box && !window.isCovered && box.getAnimations().length === 0;
+});
+
 // Says who he is, and gives him the page with the game.
 async function enter(page, name) {
   await (await page.waitForSelector('#door input[name=name]', {visible: true})).type(name);
   await page.keyboard.press('Enter');
   const next = await page.waitForSelector('header:not([hidden]), dialog button.main');
   if (!await next.evaluate(part => part.matches('button'))) return;
-  await pause(1000);  // who taps at once hasn't read the question: is it he who plays here already?
+  await canBeTapped(page);  // is it he who plays here already?
   await next.click();
   await page.waitForSelector('header:not([hidden])');
 }
@@ -40,7 +46,7 @@ async function play(browser, site, name, script, words = [], prepare = () => {})
       for (const each of words) {
         await page.waitForSelector('dialog');
         await pause(1000);  // the tap that has opened it may fill the screen
-        await page.waitForFunction(() => !window.isCovered);
+        await canBeTapped(page);
         await tap(`dialog button ::-p-text(${each})`);
       }
     })();
@@ -114,7 +120,7 @@ test('Two friends play with each other, one by finger, and one whom another addr
     await page.waitForFunction(() => mapShowsAt < Infinity);
     const gives = async () => {
       await page.waitForSelector('dialog ::-p-text(Ada would like energy)');
-      await pause(1000);  // who taps at once means the game
+      await canBeTapped(page);
       await page.click('dialog button.main');
       await sees(page, 'It is on its way to Ada');
     };
