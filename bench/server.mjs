@@ -73,11 +73,11 @@ console.log(`${count} players at once take ${(100 * share).toFixed(0)} % of a co
 The server keeps a level within ${typical.toFixed(0)} ms, and ${waits.at(-1).toFixed(0)} ms at most.
 The file of the players has ${(statSync(database).size / 1e6).toFixed(0)} MB.
 
-How long others wait meanwhile, in milliseconds, for spiteful guests who send    one by one line    one by 40    30 guests`);
-
-for (const shapes of [...Object.keys(spite).map(shape => [shape]), Object.keys(spite)]) {
-  let row = (shapes.length > 1 ? 'all of that at once' : shapes[0]).padEnd(70);
-  for (const others of [{}, {lines: 40}, {guests: 30}]) row += (await waitBeside(server.address, shapes, 1, others)).toFixed(0).padStart(13);
-  console.log(row);
-}
+How long others wait, in milliseconds, while a spiteful guest sends`);
+const measure = async (what, shapes, others) =>
+  console.log(what.padEnd(40) + (await waitBeside(server.address, shapes, 1, others)).toFixed(0).padStart(6));
+const all = Object.keys(spite);
+for (const shape of all) await measure(shape, [shape]);
+await measure('all of that, by 40 connections', all, {lines: 40});
+await measure('all of that, as 30 guests', all, {guests: 30});
 process.exit();
