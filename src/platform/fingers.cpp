@@ -23,12 +23,12 @@ void Fingers::moved(std::int64_t finger, stage::Point place) {
     Finger* const moving = find(finger);
     if (!moving) {
         if (finger == mouse && fingers_.empty()) point_(&Stage::pointerMoved, place);
-        return;
+        return goOn(finger, place);
     }
     moving->place = place;
     constexpr double slip = 2 * stage::Tap::near;  // of a tap in a hurry
     if (!stage::Tap::areNear(moving->from, place, moving->strokes ? stage::Tap::near : slip)) {
-        moving->strokes = true;
+        moving->strokes = moving->hasStroked = true;
         moving->rests = false;
         moving->since = time_.sinceStart();
         if (moving->points) moving->from = place;
@@ -36,7 +36,17 @@ void Fingers::moved(std::int64_t finger, stage::Point place) {
     if (moving->points) point_(&Stage::pointerMoved, place);
 }
 
+void Fingers::goOn(std::int64_t finger, stage::Point place) {
+    const auto paused = paused_.find(finger);
+    if (paused == paused_.end() || stage::Tap::areNear(paused->second, place)) return;
+    fingers_.push_back({finger, paused->second, place, time_.sinceStart()});
+    fingers_.back().strokes = fingers_.back().onlyStrokes = fingers_.back().hasStroked = true;
+    paused_.erase(paused);
+    giveTurns();
+}
+
 void Fingers::up(std::int64_t finger, stage::Point place) {
+    paused_.erase(finger);
     Finger* const lifted = find(finger);
     if (!lifted) return;
     lifted->place = place;
@@ -57,6 +67,7 @@ void Fingers::timePasses() {
 void Fingers::letGo() {
     const bool pointed = !fingers_.empty() && fingers_.front().points;
     fingers_.clear();
+    paused_.clear();
     if (pointed) point_(&Stage::pointerReleased, nowhere);
 }
 
@@ -74,7 +85,7 @@ void Fingers::giveTurns() {
         const auto first = fingers_.begin(), others = first + 1;
         if (first->strokes) {  // whatever moves or rests beside it means nothing, and two fingers that pinch turn no page
             first->onlyStrokes |= std::any_of(others, fingers_.end(), std::mem_fn(&Finger::strokes));
-            const auto isIdle = [](const Finger& each) { return each.strokes || each.rests; };
+            const auto isIdle = [dragsList = dragsList_()](const Finger& each) { return dragsList || each.strokes || each.rests; };
             fingers_.erase(std::remove_if(others, fingers_.end(), isIdle), fingers_.end());
         }
         if (!first->points) begin(*first);
@@ -84,6 +95,7 @@ void Fingers::giveTurns() {
             });
         if (first->isUp || givesWay) {
             const stage::Point end = first->isUp && !first->onlyStrokes ? first->place : nowhere;
+            if (!first->isUp && first->hasStroked) paused_[first->id] = first->place;
             fingers_.erase(first);
             point_(&Stage::pointerReleased, end);
             continue;

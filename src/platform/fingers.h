@@ -1,6 +1,7 @@
 #pragma once
 #include <cstdint>
 #include <functional>
+#include <map>
 #include <vector>
 
 #include "base/time_source.h"
@@ -11,14 +12,16 @@ namespace platform {
 inline constexpr stage::Point nowhere{-1000, -1000};  // also a finger meets nothing there: whoever is let go there has pressed nothing
 
 // The game knows one pointer. Fingers take turns with it in the order in which they come down: of two quick thumbs the second one is often
-// there before the first is up. One that rests while others play gives way, and has pressed nothing. The mouse is a finger, too.
+// there before the first is up. One that rests while others play gives way, and has pressed nothing. While one drags a list, others press
+// nothing: what they touch may have come there just now, or cost money. The mouse is a finger, too.
 class Fingers {
 public:
     static constexpr std::int64_t mouse = -1;        // all others have numbers from 0 on
     static constexpr std::int64_t restsAfter = 400;  // milliseconds in one place
 
     using Act = void (stage::Stage::*)(stage::Point);
-    Fingers(const base::TimeSource& time, std::function<void(Act, stage::Point)> point) : time_(time), point_(std::move(point)) {}
+    Fingers(const base::TimeSource& time, std::function<void(Act, stage::Point)> point, std::function<bool()> dragsList)
+        : time_(time), point_(std::move(point)), dragsList_(std::move(dragsList)) {}
 
     void down(std::int64_t finger, stage::Point place);
     void moved(std::int64_t finger, stage::Point place);
@@ -33,15 +36,19 @@ private:
         std::int64_t since;        // when it came to `from`
         bool isUp = false, points = false, strokes = false, rests = false;
         bool onlyStrokes = false;  // another finger has come between: its end is neither a tap nor a swipe
+        bool hasStroked = false;
     };
 
     Finger* find(std::int64_t finger);
     void giveTurns();
     void begin(Finger& finger) const;
+    void goOn(std::int64_t finger, stage::Point place);  // with the stroke in which it has paused
 
     const base::TimeSource& time_;
     const std::function<void(Act, stage::Point)> point_;
-    std::vector<Finger> fingers_;  // the first one points
+    const std::function<bool()> dragsList_;
+    std::vector<Finger> fingers_;                  // the first one points
+    std::map<std::int64_t, stage::Point> paused_;  // who has given way in the middle of a stroke may go on with it from there
 };
 
 }  // namespace platform

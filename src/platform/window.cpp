@@ -150,7 +150,8 @@ struct Window::Work {
     std::unique_ptr<SdlPainter> painter;
     Surround surround{*platform.files};
     Held<SDL_Cursor> arrow{SDL_CreateSystemCursor(SDL_SYSTEM_CURSOR_ARROW)}, hand{SDL_CreateSystemCursor(SDL_SYSTEM_CURSOR_HAND)};
-    Fingers fingers{*platform.time, [this](Fingers::Act act, stage::Point place) { ((*platform.listener(place)).*act)(place); }};
+    Fingers fingers{*platform.time, [this](Fingers::Act act, stage::Point place) { ((*platform.listener(place)).*act)(place); },
+                    [this] { return !platform.stage->mouseChildren; }};
     bool showsHand = false, typing = false, full = false, upright = false;
     unsigned turn = 0;
     bool lost = true;  // what the window showed; it must be drawn in any case

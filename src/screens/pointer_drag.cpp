@@ -25,10 +25,9 @@ void PointerDrag::move(stage::Event& event) {
 
 void PointerDrag::hold() {
     const auto stage = stage_.lock();
-    if (cover_ || !stage) return;
-    cover_ = stage::Container::make();
-    cover_->drawing.rectangle({0, 0, stage->stageWidth(), stage->stageHeight()}, 0, 0);
-    stage->addChild(cover_);
+    if (!stage) return;
+    holds_ = true;
+    stage->mouseChildren = false;
 }
 
 void PointerDrag::released() {
@@ -40,12 +39,11 @@ void PointerDrag::end() {
     if (const auto stage = stage_.lock()) {
         stage->removeEventListener(stage::events::mouseMove, base::on<&PointerDrag::move>(this));
         stage->removeEventListener(stage::events::mouseUp, base::on<&PointerDrag::released>(this));
+        if (std::exchange(holds_, false)) stage->mouseChildren = true;
     }
     if (const auto pressed = pressed_.lock())
         pressed->removeEventListener(stage::events::removedFromStage, base::on<&PointerDrag::released>(this));
     stage_.reset();
-    if (cover_) cover_->removeFromParent();
-    cover_ = nullptr;
 }
 
 }  // namespace screens

@@ -14,9 +14,9 @@ public:
     static std::shared_ptr<PointerDrag> make(stage::DisplayObject& pressed, stage::EventListener moved, base::Callback<void()> ended = {});
     ~PointerDrag() override { end(); }
 
-    // From now on nothing else hears of the pointer: no row lights up under it, and its release is no tap.
+    // From now on nothing else hears of the pointer: no row lights up under it, and its release is no tap. Other fingers mean nothing.
     void hold();
-    bool holds() const { return cover_ != nullptr; }
+    bool holds() const { return holds_; }
 
 private:
     void move(stage::Event& event);
@@ -27,7 +27,7 @@ private:
     std::weak_ptr<stage::DisplayObject> pressed_;
     stage::EventListener moved_;
     base::Once<> ended_;
-    std::shared_ptr<stage::Container> cover_;
+    bool holds_ = false;
 };
 
 }  // namespace screens

@@ -12,21 +12,24 @@ namespace platform {
 namespace {
 
 // "a+1": a finger comes down at 100. "a>3": it goes to 300. "a-": it goes up. ".": some time passes. Gives what the game takes from that:
-// "1" is a tap, "1>3" a stroke, and "(1)" a press that leads to nothing.
+// "1" is a tap, "1>3" a stroke, and "(1)" a press that leads to nothing. At 0 there is a list.
 std::string taken(const std::string& fingers) {
     base::SteppedTime time;
     std::string taps;
     stage::Point pressed;
+    bool dragsList = false;
     const auto number = [](stage::Point place) { return fmt::format("{:g}", place.x / 100); };
-    Fingers game(time, [&](Fingers::Act act, stage::Point place) {
-        if (act == &stage::Stage::pointerPressed) pressed = place;
+    const auto point = [&](Fingers::Act act, stage::Point place) {
+        if (act == &stage::Stage::pointerPressed) pressed = place, dragsList = place.x == 0;
         if (act != &stage::Stage::pointerReleased) return;
+        dragsList = false;
         if (!taps.empty()) taps += ' ';
         if (place.x == nowhere.x)
             taps += "(" + number(pressed) + ")";
         else
             taps += number(pressed) + (stage::Tap::areNear(pressed, place) ? "" : ">" + number(place));
-    });
+    };
+    Fingers game(time, point, [&] { return dragsList; });
     std::istringstream words(fingers);
     std::map<char, stage::Point> places;
     for (std::string word; words >> word;) {
@@ -58,6 +61,13 @@ TEST(ManyFingersTest, TakeTurns) {
         {"it comes during a swipe", "a+1 a>2 b+5 . a>3 a-", "1>3"},
         {"it comes during a long one, and goes", "a+1 a>2 b+5 a>3 a>4 a>5 a>6 a>7 a>8 a>9 b- a-", "1>9"},
         {"a tap during a stroke", "a+1 a>3 b+5 b- a>6 a-", "(1) 5 (3)"},
+        {"the stroke goes on after a pause", "a+1 a>3 . b+5 b- a>6 a-", "(1) 5 (3)"},
+        {"it ends in the pause", "a+1 a>3 . b+5 b- a- a+6 a-", "(1) 5 6"},
+        {"the thumb that holds the tablet slips", "a+1 . b+5 b- a>4 a-", "(1) 5"},
+        {"a tap while a list is dragged", "a+0 a>3 b+5 b- a>6 a-", "0>6"},
+        {"it is longer than the drag", "a+0 a>3 b+5 a- b-", "0>3"},
+        {"the list stands still", "a+0 a>3 . b+5 b- a>6 a-", "(0) 5 (3)"},
+        {"two thumbs tap in a list", "a+0 b+5 b- a-", "0 5"},
         {"two fingers that pinch", "a+1 b+9 a>3 b>7 a>4 b- a-", "(1)"},
         {"a long press", "a+1 . . a-", "1"},
         {"the mouse moves, and presses beside a finger", "m>3 a+1 m>4 . m+5 m- a-", "(1) 5"},

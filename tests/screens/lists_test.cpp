@@ -3,6 +3,7 @@
 #include "screens/scroll_list.h"
 #include "screens_fixture.h"
 #include "stage/painter.h"
+#include "tests/platform/hidden_window.h"
 
 namespace screens {
 namespace {
@@ -167,7 +168,7 @@ struct ListTest : ScreensTest {
     ScrollList list;
     std::vector<int> taps;
 
-    ListTest() {
+    explicit ListTest(std::unique_ptr<platform::Platform> on = platform::Platform::headless()) : ScreensTest(std::move(on)) {
         const auto atlas = std::make_shared<stage::Pixels>(20, 100, 0xff00ff00);
         const auto part = [&](int height) { return stage::PicturePart{{atlas, 0, 0, 20, height, 1}, {}}; };
         const auto bar = std::make_shared<stage::Symbol>(), track = std::make_shared<stage::Symbol>(),
@@ -213,6 +214,49 @@ TEST_F(ListTest, AShortWayIsATapAndALongOneADrag) {
     EXPECT_EQ(taps[0], 1) << "a drag is no tap";
     tap({600, 350});
     EXPECT_EQ(taps[0], 2);
+}
+
+struct FingersOnListTest : ListTest {
+    FingersOnListTest() : ListTest(withWindow()) {}
+    static std::unique_ptr<platform::Platform> withWindow() {
+        auto platform = platform::Platform::headless();
+        platform::openHiddenWindow(*platform, 512, 384);
+        return platform;
+    }
+};
+
+// The second thumb touches a price, say.
+TEST_F(FingersOnListTest, OneThatDragsItKeepsTheOthersFromTapping) {
+    if (!platform->window) GTEST_SKIP() << "There is no graphics driver.";
+    const auto button = box(200, 100);
+    int pressed = 0;
+    button->addEventListener(stage::events::click, [&] { ++pressed; });
+    system.popupLayer->addChild(button);
+    fill(20, 100);
+    const auto finger = [](SDL_EventType type, SDL_FingerID id, float x, float y) {
+        SDL_Event event{};
+        event.tfinger = {.type = static_cast<Uint32>(type), .fingerId = id, .x = x / 2048, .y = y / 1536};
+        SDL_PushEvent(&event);
+    };
+    const auto tapButton = [&] {
+        finger(SDL_FINGERDOWN, 1, 100, 50);
+        finger(SDL_FINGERUP, 1, 100, 50);
+    };
+    finger(SDL_FINGERDOWN, 0, 600, 600);
+    finger(SDL_FINGERMOTION, 0, 600, 500);
+    tapButton();
+    finger(SDL_FINGERMOTION, 0, 600, 400);
+    finger(SDL_FINGERUP, 0, 600, 400);
+    platform->step(17);
+    EXPECT_EQ(pressed, 0);
+    EXPECT_NEAR(position(), 200, 1);
+
+    finger(SDL_FINGERDOWN, 0, 600, 350);
+    tapButton();
+    finger(SDL_FINGERUP, 0, 600, 350);
+    platform->step(17);
+    EXPECT_EQ(pressed, 1) << "two quick thumbs";
+    EXPECT_EQ(taps[2], 1);
 }
 
 TEST_F(ListTest, StopsAtItsEndsAndTellsWhereItIs) {
