@@ -236,6 +236,7 @@ void AssetGroups::spin(bool on) {
     const stage::Rect area = spinnerClip_->localBounds();
     spinnerClip_->x = context_.stage->stageWidth() / 2 - (area.x + area.width / 2) * spinnerClip_->scaleX;
     spinnerClip_->y = context_.stage->stageHeight() / 2 - (area.y + area.height / 2) * spinnerClip_->scaleY;
+    spinnerClip_->mouseEnabled = spinnerClip_->mouseChildren = false;
     context_.spinnerLayer->addChild(spinnerClip_);
     screens::ClipTexts(context_).convertTextFields(spinnerClip_.get());
     if (now - endedAt_ > moment) {  // else it goes on as it was

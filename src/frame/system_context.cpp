@@ -56,6 +56,7 @@ void makeLayers(SystemContext& context) {
         context.topLayer->addChild(*layer);
     }
     context.fxLayer->mouseEnabled = context.fxLayer->mouseChildren = false;
+    context.spinnerLayer->mouseEnabled = false;  // its scrim takes taps, if there is one
     context.introLayer->mouseEnabled = false;
 }
 

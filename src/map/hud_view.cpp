@@ -372,7 +372,8 @@ void HUDView::tapped(const std::string& name, stage::Clip& button) {
     // The second half of a double tap would switch back. Arrows are for quick fingers.
     const bool isArrow = base::contains(name, "arrow"), isSwitch = !isArrow && base::has(webButtons, name);
     if (!isArrow && endsDoubleTap()) return;
-    const bool comesTooEarly = context_.mapPanels->isPanning() && base::has(waitForMap, name);
+    const bool turnsBack = isArrow && context_.mapPanels->isLoading();
+    const bool comesTooEarly = context_.mapPanels->isPanning() && !turnsBack && base::has(waitForMap, name);
     const auto mayGoOn = [&] { return comesTooEarly ? context_.mapEvents->canClickMap() : context_.mapEvents->makeWay(); };
     if (loans_.empty() && !isSwitch && !mayGoOn()) return;
     context_.audio->play("snd_click_generic");

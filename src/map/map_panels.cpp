@@ -62,6 +62,13 @@ std::vector<std::string> MapPanels::getMapImagesShown() const {
 void MapPanels::panToLevel(std::string_view level, Arrived arrived) { panTo(getPanelIndexForLevel(level), std::move(arrived)); }
 
 void MapPanels::panDirection(int panels, Arrived arrived) {
+    if (turnsBack(panels)) {
+        ++journey_;
+        target_ = current_;
+        arrived_.clear();
+        context_.assetGroups->hideSpinner();
+        panels = 0;
+    }
     panTo(std::clamp(current_ + panels, 0, static_cast<int>(panels_.size()) - 1), std::move(arrived));
 }
 

@@ -34,9 +34,10 @@ public:
     void panDirection(int panels, Arrived arrived = {});  // to the right, or to the left below 0
     void panToLocation(std::string_view land, Arrived arrived = {});
     bool isPanning() const { return target_ != current_; }
+    bool isLoading() const { return isPanning() && shown_.page && !next_.page; }  // still: whoever turns back now stays where he is
 
     int getCurrPanelIndex() const { return current_; }  // from 0; -1 before the first one
-    bool hasNeighbour(int panels) const { return has(current_ + panels); }
+    bool hasNeighbour(int panels) const { return has(current_ + panels) || turnsBack(panels); }
     int getPanelIndexForLevel(std::string_view level) const;
     bool shows(std::string_view level) const { return getPanelIndexForLevel(level) == target_; }  // or it comes
     stage::Container* sky() const { return sky_.lock().get(); }  // between pictures and pages; null without a map
@@ -46,6 +47,7 @@ public:
 
 private:
     bool has(int index) const { return index >= 0 && index < static_cast<int>(panels_.size()); }
+    bool turnsBack(int panels) const { return isLoading() && (target_ > current_) == (panels < 0); }
     void panTo(int index, Arrived arrived);
     void forgetOthers() const;
     void prepare();

@@ -1,5 +1,6 @@
 #include "map/map_view.h"
 
+#include "assets/asset_groups.h"
 #include "assets/simple_assets.h"
 #include "base/encoding.h"
 #include "clips/control_harness.h"
@@ -121,6 +122,53 @@ TEST_F(MapViewTest, ASwipeTurnsThePageAlsoWhereFewPicturesASecondAreDrawn) {
         EXPECT_EQ(world().mapPanels->getCurrPanelIndex(), ++panel) << moves;
     }
 }
+
+// To a page the panels come while somebody plays.
+struct SlowLine : platform::Files {
+    using Files::Files;
+    bool here(std::string_view name, bool) const override { return late.empty() || !base::contains(name, late); }
+    std::string late;
+};
+
+struct SlowLineTest : MapViewTest, testing::WithParamInterface<const char*> {
+    void SetUp() override {
+        platform->device = *platform::DeviceProfile::named(GetParam());
+        platform->files = std::make_unique<SlowLine>(platform::packageFolder(), *own->path(platform::Folder::storage, "own"));
+        start();
+    }
+    ~SlowLineTest() override { program.reset(); }
+    void turn(int way) const {
+        if (GetParam() == std::string_view("web"))
+            tapButton(way > 0 ? "btn_arrow_right" : "btn_arrow_left", 1200);
+        else
+            page(way);
+    }
+    const std::unique_ptr<platform::Files> own = std::move(platform->files);
+};
+
+TEST_P(SlowLineTest, WhoTurnsBackWhileTheNextPanelLoadsStaysWhereHeIs) {
+    std::string& late = static_cast<SlowLine&>(*platform->files).late;
+    for (const char* const land : {"land002", "land001"}) {  // the first map has both panels of its land
+        world().mapPanels->panToLocation(land);
+        platform->step(2000);
+    }
+    const auto pictureOf = [this](const char* land, int panel) { return world().metaData->get<content::LandVO>(land).panels[panel]; };
+    for (const auto& [panel, next] : {std::pair{0, pictureOf("land001", 1)}, {1, pictureOf("land002", 0)}}) {
+        late = next;
+        turn(1);
+        turn(1);  // nothing seems to happen
+        EXPECT_TRUE(world().assetGroups->isShowSpinner()) << panel;
+        turn(-1);
+        EXPECT_FALSE(world().assetGroups->isShowSpinner()) << panel;
+        EXPECT_FALSE(world().mapPanels->isPanning()) << panel;
+        late.clear();
+        platform->step(2000);
+        EXPECT_EQ(world().mapPanels->getCurrPanelIndex(), panel) << "it has come meanwhile";
+        turn(1);
+        EXPECT_EQ(world().mapPanels->getCurrPanelIndex(), panel + 1);
+    }
+}
+INSTANTIATE_TEST_SUITE_P(, SlowLineTest, testing::Values("desktop", "web"));
 
 struct Asking : services::INotifications {
     bool canShowFakeNotificationPromptFromMap() const override { return !std::exchange(asked, true); }
