@@ -5,6 +5,7 @@
 #include "clips/find_child.h"
 #include "commands/player_loader.h"
 #include "content/meta_data.h"
+#include "content/rows/level_rows.h"
 #include "content/rows/tutorial_rows.h"
 #include "debug/tree.h"
 #include "guide/popup_collections.h"
@@ -102,8 +103,11 @@ TEST_F(CollectionsTest, TheListBeginsWithWhatIsNew) {
 }
 
 TEST_F(CollectionsTest, WhatIsMissingTellsWhereItCanBeFound) {
+    const content::MetaData& content = *world().metaData;
+    const std::string inOne =
+        base::replaceFirst(content.getStringValue("s_collections_where"), "{*land*}", content.get<content::LandVO>("land002").descr);
     for (const auto& [prize, where] :
-         {std::pair{"pz_shell", "Win levels in Sundae Sands to find it."}, {"pz_hook", "Win levels in any land to find it."}}) {
+         {std::pair{"pz_shell", inOne}, {"pz_hook", std::string(content.getStringValue("s_collections_anywhere"))}}) {
         PopupCollectionsTips::show(world(), prize);
         platform->step(1000);
         EXPECT_THAT(clips::FindChild::byName<stage::TextField>("txt_description", platform->stage.get())->text(), testing::EndsWith(where));

@@ -59,10 +59,11 @@ struct PowerUpsTest : OpenLevelTest {
 TEST_F(PowerUpsTest, OnTheMapOnePurchaseTakesThePriceOnceOrNothingAtAll) {
     start();
     const content::PowerUpsVO& wand = row("pu_magic_wand");
+    const char* const price = "3*ps_hardCash";
     give("ps_hardCash", 5);
     give(wand.uid, 0);
-    EXPECT_TRUE(purchasePowerUp(world(), wand, wand.purchaseCost));
-    EXPECT_FALSE(purchasePowerUp(world(), wand, wand.purchaseCost)) << "3 of 5 gems are spent";
+    EXPECT_TRUE(purchasePowerUp(world(), wand, price));
+    EXPECT_FALSE(purchasePowerUp(world(), wand, price)) << "3 of 5 gems are spent";
     EXPECT_EQ(held("ps_hardCash"), 2);
     EXPECT_EQ(held(wand.uid), 1);
     EXPECT_FALSE(purchasePowerUp(world(), row("pu_heart_gem"), "")) << "it is free, but only in a level";

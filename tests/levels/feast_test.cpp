@@ -225,10 +225,11 @@ TEST_F(FeastTest, WithoutTicketsTheyAreSoldFirst) {
     begin("lanterns_lvl1000");
     tap<PopupLevelStartSpecailLand>("s_buy_now");
     tap<store::PopupBuyStarTickets>("purchase_btn", 2000);
-    EXPECT_EQ(shown("txt_token"), "tickets");
-    EXPECT_EQ(has("ps_special_tokens"), 5);
+    const double pack = world().metaData->getConstantsNumber("c_special_ticket_amount");
+    EXPECT_EQ(shown("txt_token"), world().metaData->getStringValue("s_special_land_Inventory_special_tokens"));
+    EXPECT_EQ(has("ps_special_tokens"), pack);
     take();
-    EXPECT_EQ(has("ps_special_tokens"), 4);
+    EXPECT_EQ(has("ps_special_tokens"), pack - 1);
 }
 
 TEST_F(FeastTest, AWonFeastHasItsTickAndTicketsAreForFunOnceAllPrizesAreWon) {
@@ -247,7 +248,7 @@ TEST_F(FeastTest, AWonFeastHasItsTickAndTicketsAreForFunOnceAllPrizesAreWon) {
     EXPECT_FALSE(plus()->visible);
     begin("lanterns_lvl1000");
     tap<PopupLevelStartSpecailLand>("s_buy_now");
-    EXPECT_EQ(shown("s_star_ticket_purchase_desc"), "You have won all the prizes. From now on you feast for fun!");
+    EXPECT_EQ(shown("s_star_ticket_purchase_desc"), world().metaData->getStringValue("s_special_token_for_fun"));
 }
 
 TEST_F(FeastTest, WhoLeavesOrEndsTheGameInTheMiddleHasLostTheFeastButNothingElse) {
@@ -305,7 +306,7 @@ TEST_F(FeastTest, TheLandClosesAndThePlayerGoesHomeWithHisBag) {
         if (world().worlds->isNormalWorld()) goThere();
         close();
         platform->step(4000);
-        EXPECT_EQ(shown("txt_titel"), "Tickets");
+        EXPECT_EQ(shown("txt_titel"), world().metaData->getStringValue("s_special_tokens"));
         tap<PopupSpecialLandInventroy>("s_ok", 5000);
         EXPECT_TRUE(world().worlds->isNormalWorld());
         EXPECT_TRUE(world().mapView->isMapInView());

@@ -385,22 +385,26 @@ TEST_F(LevelPopupsTest, GuestsFromThePauseAreSoldOnceAndComeByThemselves) {
 }
 
 TEST_F(LevelPopupsTest, TheLastChanceTellsHowMuchIsMissing) {
+    const char* const withLettuce = "land001_lvl0005";
+    auto& level = const_cast<content::LevelsVO&>(world().metaData->get<content::LevelsVO>(withLettuce));
+    level.goal = {230, 400, 550}, level.orderGoal = {"3*i_lettuce"};
+    const auto say = [this](const char* words, const char* amount) {
+        return base::replaceFirst(world().metaData->getStringValue(words), "{*amount*}", amount);
+    };
     struct Case {
         double stars;
         int coins;
-        const char *goal, *text;
+        const char *goal, *missing;
     };
-    for (const auto& [stars, coins, goal, text] : {Case{0, 91, "91/230", "Coins missing: 139 · Orders missing: 3"},
-                                                   {1, 250, "250/400", "Coins missing: 150 · Orders missing: 3"},
-                                                   {3, 20, "20/230", "Coins missing: 210 · Orders missing: 3"},
-                                                   {3, 250, "250/230", "Orders missing: 3"}}) {
-        const char* const withLettuce = "land001_lvl0005";
+    for (const auto& [stars, coins, goal, missing] :
+         {Case{0, 91, "91/230", "139"}, {1, 250, "250/400", "150"}, {3, 20, "20/230", "210"}, {3, 250, "250/230", nullptr}}) {
         values().setPlayerScalar(std::string(withLettuce) + "_stars", stars);
         debug::jumpToLevel(world(), withLettuce);
         ASSERT_TRUE(wait(PopupLevelGoals::EVT_POPUP_DONE));
         controller().kitchen()->lootDrops->setLootDropAmount("ps_softCash", coins);
         PopupLastChance::show(world(), {});
-        EXPECT_EQ(clips::FindChild::byName<stage::TextField>("txt_missing", platform->stage.get())->text(), text);
+        EXPECT_EQ(clips::FindChild::byName<stage::TextField>("txt_missing", platform->stage.get())->text(),
+                  (missing ? say("s_last_chance_coins", missing) + " · " : "") + say("s_last_chance_orders", "3"));
         EXPECT_EQ(clips::FindChild::byName<stage::TextField>("txt_score", platform->stage.get())->text(), goal);
         tap<PopupLastChance>("btn_close");
         controller().quitToMap();
@@ -409,6 +413,9 @@ TEST_F(LevelPopupsTest, TheLastChanceTellsHowMuchIsMissing) {
 }
 
 TEST_F(LevelPopupsTest, TheLastChanceTellsWhatItsGuestsAreWorth) {
+    const_cast<content::PowerUpsVO&>(world().metaData->get<content::PowerUpsVO>("pu_extra_customers")).bonusAmt = 4;
+    const auto four = [this](const char* words) { return base::replaceFirst(world().metaData->getStringValue(words), "{*guests*}", "4"); };
+    const std::string atTheDoor = four("s_last_chance_desc"), worth = base::replaceFirst(four("s_last_chance_worth"), "{*coins*}", "60");
     play();
     const auto words = [this] {
         PopupLastChance::show(world(), {});
@@ -417,7 +424,7 @@ TEST_F(LevelPopupsTest, TheLastChanceTellsWhatItsGuestsAreWorth) {
         tap<PopupLastChance>("btn_close");
         return text;
     };
-    EXPECT_EQ(words(), "4 guests are still at the door!") << "nobody has paid yet";
+    EXPECT_EQ(words(), atTheDoor) << "nobody has paid yet";
     const kitchen::CustomerController& guests = *controller().kitchen()->customers;
     debug::KitchenBot bot(world());
     for (int frame = 0; guests.customersServed() < 2 && frame < 3000; ++frame) {
@@ -425,9 +432,9 @@ TEST_F(LevelPopupsTest, TheLastChanceTellsWhatItsGuestsAreWorth) {
         platform->step(17);
     }
     controller().kitchen()->lootDrops->setLootDropAmount("ps_softCash", 15 * guests.customersServed());
-    EXPECT_EQ(words(), "4 guests usually bring 60 coins here.");
+    EXPECT_EQ(words(), worth);
     controller().kitchen()->lootDrops->setLootDropAmount("ps_softCash", won);
-    EXPECT_EQ(words(), "4 guests are still at the door!") << "he lacks something else";
+    EXPECT_EQ(words(), atTheDoor) << "he lacks something else";
 }
 
 TEST_F(LevelPopupsTest, WhoLeavesTheGameWhileTheChefCheersKeepsWhatHeHasEarnedOnce) {

@@ -166,29 +166,27 @@ TEST_F(GatePopupsTest, AGateThatIsntDrawnOpensItsPopupAllTheSame) {
 }
 
 TEST_F(GatePopupsTest, AGateAwaitsThePlayerOnceInEachRun) {
-    const auto closes = [this] {
-        const bool shown = world().viewMaster->popupShowing();
-        world().viewMaster->closePopup({}, false);
-        return shown;
+    // Closes whatever greets him, and tells how often it was the window of a gate.
+    const auto countWindows = [this](const char* gate) {
+        int windows = 0;
+        for (int looks = 0; looks < 40; ++looks) {
+            platform->step(250);
+            windows += world().viewMaster->isViewShowing(gate, true);
+            world().viewMaster->closePopup({}, false);
+        }
+        return windows;
     };
-    values().setPlayerString("mostRecentMonetizationDate", "1", true);        // no deal for new payers greets him,
-    values().setPlayerString("news_paper_auto_display", "20300101:1", true);  // and no newspaper;
-    world().playerLoader->getGachaMachineReward(
-        0, "turn_1", 0, [] {}, "gachaRewards");  // the prize machine has had its free turn
-    platform->step(1000);
-    for (const char* before : {"land001_lvl0005", "land002_lvl0013"}) {
+    for (const auto& [before, gate] : {std::pair{"land001_lvl0005", "tollGatePopup"}, {"land002_lvl0013", "PopupTimedStaffingGate"}}) {
         winUpTo(locations().findLevelById(before)->levelSeq);
         reachGateAfter(before);
         for (int run = 1; run <= 2; ++run) {
-            EXPECT_TRUE(closes()) << before << " " << run;
+            EXPECT_EQ(countWindows(gate), 1) << before << " " << run;
             world().mapView->showMap();
-            platform->step(5000);
-            EXPECT_FALSE(closes()) << before << " " << run;
+            EXPECT_EQ(countWindows(gate), 0) << before << " " << run;
             startAgain();
-            platform->step(3500);
         }
-        closes();
-        for (const char* gate : {"starGate_fuel_1", "starGate_fuel_2"}) values().setPlayerScalar(gate, Locations::STATUS_UNLOCKED, true);
+        countWindows(gate);
+        for (const char* open : {"starGate_fuel_1", "starGate_fuel_2"}) values().setPlayerScalar(open, Locations::STATUS_UNLOCKED, true);
     }
 }
 

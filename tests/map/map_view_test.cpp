@@ -342,10 +342,13 @@ TEST_F(MapViewTest, ALandWithoutAnOpenLevelHasNoGoals) {
 
 TEST_F(MapViewTest, ALockedLevelCantBeEnteredAndSaysWhy) {
     const auto hint = [this] { return clips::FindChild::byName<stage::Container>("map_hint", platform->stage.get()); };
+    const auto winFirst = [this](const char* level) {
+        return base::replaceFirst(world().metaData->getStringValue("s_map_level_first"), "{*level_num*}", level);
+    };
     tap(placeOf("land001_lvl0002"));
     platform->step(500);
     ASSERT_TRUE(hint());
-    EXPECT_EQ(hint()->child<stage::TextField>("txt_label")->text(), "Win level 1 first!");
+    EXPECT_EQ(hint()->child<stage::TextField>("txt_label")->text(), winFirst("1"));
     platform->step(2500);
     EXPECT_FALSE(hint());
     page(1);
@@ -353,7 +356,7 @@ TEST_F(MapViewTest, ALockedLevelCantBeEnteredAndSaysWhy) {
     tap({gate.x + 1, gate.y + 1});  // just beside it
     platform->step(500);
     ASSERT_TRUE(hint());
-    EXPECT_EQ(hint()->child<stage::TextField>("txt_label")->text(), "Win level 5 first!") << "what opens this gate";
+    EXPECT_EQ(hint()->child<stage::TextField>("txt_label")->text(), winFirst("5")) << "what opens this gate";
     EXPECT_EQ(asked(), "");
 }
 

@@ -1,3 +1,4 @@
+#include "base/encoding.h"
 #include "clips/find_child.h"
 #include "commands/player_loader.h"
 #include "commands/server_errors.h"
@@ -357,8 +358,14 @@ TEST_F(BoardsTest, AnotherCodeCanBeTriedWhenANewSessionHasBegunBeforeTheAnswer) 
 
 TEST_F(BoardsTest, TheCalendarOfPresentsIsPaidOnceAndBeginsAnew) {
     startOn("web");
+    world().metaData->read({{"calendar", base::parseJson(R"({"content": {"objects": {
+        "Constants": [{"uid": "c_current_social_gifting_collection", "value": "eggs"}, {"uid": "c_bulletin_board_min_level", "value": "12"}],
+        "SocialGifting": [
+            {"uid": "red", "collectionId": "eggs", "order": "1", "scalar": "egg_red", "start_date": "2029/12/31", "end_date": "2030/01/01"},
+            {"uid": "blue", "collectionId": "eggs", "order": "2", "scalar": "egg_blue", "start_date": "2030/01/01", "end_date": "2030/01/02"},
+            {"uid": "nest", "collectionId": "eggs", "order": "3", "scalar": "hens", "quantity": "3", "start_date": "2030/01/05",
+             "end_date": "2030/01/14 every 14 days"}]}}})")}});
     reachLevel(12);
-    values().setPlayerScalar("ps_hardCash", 100);
     const auto open = [&] {
         world().mapEvents->showSocialGifting();
         platform->step(2000);
@@ -367,28 +374,26 @@ TEST_F(BoardsTest, TheCalendarOfPresentsIsPaidOnceAndBeginsAnew) {
     open();
     EXPECT_EQ(progress(), "not_ready");
     sleep(6 * day);
-    for (const auto* present : world().metaData->all<content::SocialGiftingVO>())
-        if (present->order < 8) values().setPlayerScalar(present->scalar, 1);
+    for (const char* const present : {"egg_red", "egg_blue"}) values().setPlayerScalar(present, 1);
     screens::ClipEventHandler& calendar = PopupSocialGifting::getInstance(world());
     calendar.close();
     open();
     ASSERT_EQ(progress(), "ready");
-    const double before = values().getPlayerScalar("pu_super_magic_wand");
     stage::Clip& collect = part("popup_social_gifting", "s_gifting_button_collect_now");
-    const auto& last = world().metaData->get<content::SocialGiftingVO>("present_box");
+    const auto& last = world().metaData->get<content::SocialGiftingVO>("nest");
     for (int taps = 0; taps < 2; ++taps) calendar.selectRowData(last, collect);
     EXPECT_EQ(progress(), "complete");
-    EXPECT_EQ(values().getPlayerScalar("pu_super_magic_wand"), before + 3);
+    EXPECT_EQ(values().getPlayerScalar("hens"), 3);
     sleep(7 * day);
     platform->step(2000);
     EXPECT_EQ(progress(), "not_ready");
-    EXPECT_EQ(values().getPlayerScalar("pu_super_magic_wand"), before + 3);
+    EXPECT_EQ(values().getPlayerScalar("hens"), 3);
 
-    values().setPlayerScalar("biscuit_star", 1);
+    values().setPlayerScalar("egg_red", 1);
     for (const std::int64_t time : {-day / 2, day / 2}) {  // somebody flies west, and a new day begins there, too
         sleep(time);
         platform->step(2000);
-        EXPECT_EQ(values().getPlayerScalar("biscuit_star"), 1);
+        EXPECT_EQ(values().getPlayerScalar("egg_red"), 1);
     }
 }
 

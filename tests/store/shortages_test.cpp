@@ -4,6 +4,7 @@
 #include "clips/find_child.h"
 #include "content/meta_data.h"
 #include "content/rows/level_rows.h"
+#include "content/rows/rule_rows.h"
 #include "debug/level_jump.h"
 #include "debug/popup_preview.h"
 #include "kitchen/customers/customer_controller.h"
@@ -221,6 +222,8 @@ struct LastChanceTest : ShortagesTest, testing::WithParamInterface<const char*> 
 
 TEST_P(LastChanceTest, BringsTheGuestsThatWerePaidForAndAnswersOnce) {
     using levels::PopupLastChance;
+    auto& offer = const_cast<content::PowerUpsVO&>(world().metaData->get<content::PowerUpsVO>("pu_extra_customers"));
+    offer.purchaseCost = offer.discountCost = "3*ps_hardCash", offer.bonusAmt = 4;
     world().shortenLevelDuration = true;
     debug::jumpToLevel(world(), GetParam());
     ASSERT_TRUE(wait("kitchen_init_complete"));
