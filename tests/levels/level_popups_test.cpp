@@ -666,6 +666,8 @@ TEST_F(LevelPopupsTest, EachCardBehindTheLastLevelLeadsToWhatWaits) {
 }
 
 TEST_F(LevelPopupsTest, WhoeverLosesTooOftenCanPayToPass) {
+    world().metaData->read({content::Patch::read(
+        "test", R"({"content": {"objects": {"Constants": [{"uid": "c_skip_level_cost", "value": "25*ps_hardCash"}]}}})")});
     play();
     values().setPlayerScalar("ps_fails", 10);
     values().setPlayerScalar("ps_hardCash", 30);
@@ -675,14 +677,15 @@ TEST_F(LevelPopupsTest, WhoeverLosesTooOftenCanPayToPass) {
     tap<PopupLevelFail>("btn_skip", 5000);
     EXPECT_EQ(has("ps_star_tokens"), tokens + 1);
     EXPECT_EQ(has(std::string(uid) + "_stars"), 1);
-    EXPECT_EQ(has("ps_hardCash"), 5 + 2) << "25 less, and the first reward of the level";
+    const double reward = world().scalarUtil->getScalarTotals(world().metaData->get<content::LevelsVO>(uid).firstTimeReward, "ps_hardCash");
+    EXPECT_EQ(has("ps_hardCash"), 5 + reward) << "25 less, and the first reward of the level";
     EXPECT_FALSE(controller().inKitchen());
     EXPECT_FALSE(world().mapLocations->isLockedLevel("land001_lvl0004"));
 }
 
 TEST_F(LevelPopupsTest, TheWayPastALevelIsOpenAlsoWhenItBringsNoStar) {
-    world().metaData->read(
-        {content::Patch::read("test", R"({"content": {"objects": {"Constants": [{"uid": "c_skip_level_stars", "value": "0"}]}}})")});
+    world().metaData->read({content::Patch::read("test", R"({"content": {"objects": {"Constants": [
+            {"uid": "c_skip_level_stars", "value": "0"}, {"uid": "c_skip_level_cost", "value": "25*ps_hardCash"}]}}})")});
     play();
     values().setPlayerScalar("ps_fails", 10);
     values().setPlayerScalar("ps_hardCash", 30);
