@@ -19,6 +19,7 @@ namespace {
 struct CollectionsTest : game::GameTest {
     CollectionsTest() { start(); }
     Collections& collections() const { return world().room<Collections>(); }
+    int rewardOf(const char* collection) const { return world().metaData->get<content::CollectionsVO>(collection).rewardQuantity; }
     std::string held(const char* collection) const { return values().getPlayerString(collection); }
     std::string waiting() {  // on the map's button
         platform->step(1100);
@@ -39,14 +40,14 @@ TEST_F(CollectionsTest, AFullRowPaysInAdditionToWhatThePlayerHasAndTakesOneOfEac
     EXPECT_EQ(waiting(), "");
     EXPECT_FALSE(collections().finishCollection("col_beach"));
     EXPECT_EQ(held("col_beach"), "2|0|1|0|0|0|further|fields");
-    EXPECT_EQ(values().getPlayerScalar("ps_softCash"), 10800);
+    EXPECT_EQ(values().getPlayerScalar("ps_softCash"), 10000 + rewardOf("col_beach"));
 }
 
 TEST_F(CollectionsTest, WhoHoldsARowTwiceCollectsTwice) {
     values().setPlayerString("col_drawer", "1|2|3|2|2|2");
     PopupCollections::show(world());
     platform->step(1000);
-    for (const int gems : {10, 20}) {
+    for (const int gems : {rewardOf("col_drawer"), 2 * rewardOf("col_drawer")}) {
         const auto button = debug::findVisible(*platform->stage, "collect");
         ASSERT_TRUE(button) << gems;
         PopupCollections::getInstance(world()).selectRowData(world().metaData->get<content::CollectionsVO>("col_drawer"), *button);
