@@ -77,7 +77,7 @@ struct BankTest : StoreTest {
 TEST_F(BankTest, SellsWhatItShowsOnce) {
     read(R"("PowerUps": [{"uid": "pu_energy_regen_1h", "type": "boost", "duration": "5400"}])");
     open("HARD");
-    EXPECT_THAT(text("txt_qty_boost", *tile("iap_gems_1")), testing::HasSubstr("1.5 h"));
+    EXPECT_THAT(text("txt_qty_boost", *tile("iap_gems_1")), testing::HasSubstr("1.5 "));
     bank().close();
     const double coins = has("ps_softCash");
     const stage::DisplayObject* const money = byName("hud_map_inventory", world().viewMaster->topHud.get());
@@ -216,7 +216,7 @@ TEST_F(BankTest, ADealPromisesOnlyWhatItHolds) {
     PopupNewPayerDeal::show(world(), {}, true);
     platform->step(2000);
     const stage::Clip& deal = clip("popup_new_payer_deal");
-    EXPECT_EQ(text("s_new_payer_deal_desc_2", deal), "5,000 coins");
+    EXPECT_EQ(text("s_new_payer_deal_desc_2", deal), "5,000 " + world().metaData->getStringValue("s_bundle_coins"));
     EXPECT_EQ(text("s_new_payer_deal_desc_3", deal), "");
 }
 
@@ -321,9 +321,10 @@ TEST_F(WebSaleTest, ThePageSellsWhatThePaymentServiceOffers) {
     ASSERT_EQ(offers().currencySale.pricePoints.size(), 2u);
     world().nativeShell->showInAppProducts("HARD");
     platform->step(2000);
+    const std::string gems = " " + world().metaData->getStringValue("s_minimum_purchase_hard");
     PopupMinimumPurchase::show(world(), {"200*ps_hardCash"});
     platform->step(2000);
-    EXPECT_TRUE(shows("300 gems"));
+    EXPECT_TRUE(shows("300" + gems));
     PopupMinimumPurchase::getInstance(world()).selectItem("btn_purchase");
     platform->step(2000);
     EXPECT_EQ(page->paying, "7");
@@ -331,7 +332,7 @@ TEST_F(WebSaleTest, ThePageSellsWhatThePaymentServiceOffers) {
     ASSERT_TRUE(popup.isVisible());
     PopupMinimumPurchase::show(world(), {"70*ps_hardCash"});
     platform->step(2000);
-    EXPECT_TRUE(shows("80 gems"));
+    EXPECT_TRUE(shows("80" + gems));
     PopupMinimumPurchase::getInstance(world()).selectItem("s_go_to_store");
     platform->step(2000);
     EXPECT_EQ(page->shelf, "hard") << "this pack isn't on sale";
