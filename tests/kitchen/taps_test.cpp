@@ -117,11 +117,19 @@ TEST_F(TapsTest, TheChefWalksToAGuestOnlyWithWhatHeTakes) {
     EXPECT_FALSE(refuses()) << "everybody takes a present";
     EXPECT_EQ(chef.getAvatarProducts().size(), 1);
 
-    // On his way he may still get hold of something: he hears it there.
-    tap(middleOf("app_plate"));
-    tap(bubbleOf(2));
-    EXPECT_EQ(waitingActions(), 1);
+    // What he takes along on his way counts, too.
+    kitchen().customers->changeCustomerOrder(1, dish("p_burger"));
+    chef.giveAvatarProduct(dish("p_patty"));
+    tap(middleOf("btn_buns"));
     letTheChefFinish();
+    tap(middleOf("btn_grill_1"));
+    tap(bubbleOf(1));
+    EXPECT_EQ(waitingActions(), 0) << "a raw patty stays on the grill";
+    tap(middleOf("p_burger_final_product_bubble"));
+    tap(bubbleOf(1));
+    EXPECT_EQ(waitingActions(), 2);
+    letTheChefFinish();
+    EXPECT_TRUE(kitchen().customers->getCustomer(1)->isServed());
 
     // Others can only take what he has.
     kitchen().customers->changeCustomerOrder(0, dish("p_soda"));
@@ -281,6 +289,7 @@ TEST_F(TapsTest, ATapThatComesTooEarlyCostsNothingElseThatWasPlanned) {
     tap(patty);
     EXPECT_EQ(waitingActions(), 0) << "it will still be raw";
     EXPECT_EQ(clips::FindChild::byNameWithDuplicates("img_check_dropped", &stage()).size(), 1);
+    kitchen().customers->changeCustomerOrder(3, dish("p_soda"));
     tap(middleOf("app_soda"));
     tap(middleOf("app_trash"));
     tap(bubbleOf(3));
@@ -621,6 +630,31 @@ TEST_F(QuickTapsTest, TapsAheadOfTheChefDoWhatTheyDoWhenTheyWaitForHim) {
             if (between == 0) slowly = outcome();
             EXPECT_EQ(outcome(), slowly);
         }
+    }
+}
+
+TEST_F(QuickTapsTest, AGuestRefusesAtOnceWhatTheChefWillHavePutDownBeforeHeComes) {
+    const struct {
+        const char* level;
+        std::vector<const char*> before, taps;
+        const char* ordered;
+    } cases[] = {{"land002_lvl0012", {"btn_waffles"}, {"p_waffle_final_product_bubble", "btn_sauce"}, "p_fudge_waffle"},
+                 {"land002_lvl0012", {}, {"btn_waffles", "btn_sauce"}, "p_fudge_waffle"},
+                 {"land002_lvl0009", {}, {"btn_scoop_1", "btn_cones"}, "p_cone"}};
+    for (const auto& [level, before, taps, ordered] : cases) {
+        SCOPED_TRACE(std::string(level) + ": " + taps.front());
+        openWithGuests(level);
+        kitchen().customers->changeCustomerOrder(2, dish(ordered));
+        for (const char* const place : before) tap(middleOf(place));
+        platform->step(8000);
+        for (const char* const place : taps) {
+            tap(middleOf(place));
+            platform->step(100);
+        }
+        const std::size_t errands = kitchen().avatar->errands().size();
+        tap(bubbleOf(2));
+        EXPECT_TRUE(clips::FindChild::byName("order_refused", kitchen().customers->getCustomerView(2)->displayObj().get())->visible);
+        EXPECT_EQ(kitchen().avatar->errands().size(), errands);
     }
 }
 

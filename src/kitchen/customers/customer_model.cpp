@@ -241,7 +241,7 @@ void CustomerModel::thaw() {
 
 void CustomerModel::doAction() {
     const std::vector<std::shared_ptr<Product>> carried = kitchen_.avatar->getAvatarProducts();
-    if (isServed() || state_ == STATE_LEAVING || carried.empty()) return;
+    if (isServed() || state_ == STATE_LEAVING) return;
     bool giftGiven = false, taken = false;
     for (const auto& product : carried) {
         if (product->productVO().hasTag("@bene")) {
@@ -263,8 +263,8 @@ void CustomerModel::doAction() {
 }
 
 // Before he has ordered nobody knows.
-bool CustomerModel::answers() const {
-    return !canBeServed() || std::ranges::any_of(kitchen_.avatar->getAvatarProducts(), [&](const auto& product) {
+bool CustomerModel::takesOneOf(const std::vector<std::shared_ptr<Product>>& brought) const {
+    return !canBeServed() || std::ranges::any_of(brought, [&](const auto& product) {
         return product->productVO().hasTag("@bene") || currOrder().wants(*product);
     });
 }

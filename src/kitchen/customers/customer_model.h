@@ -45,8 +45,9 @@ public:
     // Orders, in the order in which they are served
     CustomerOrder& currOrder() const { return *orders_[current_]; }
     const Orders& getCustomerOrders() const { return orders_; }
-    void doAction();       // the chef has arrived, and hands over what fits
-    bool answers() const;  // false when that would do nothing: the player hears "no" instead
+    void doAction();  // the chef has arrived, and hands over what fits
+    // False when he wants nothing of that: the player hears "no" instead.
+    bool takesOneOf(const std::vector<std::shared_ptr<Product>>& brought) const;
     void refuse();
     bool serveOrder();    // a power-up serves the order. False when there was nothing to serve
     void orderChanged();  // shows it

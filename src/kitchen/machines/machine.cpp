@@ -191,6 +191,13 @@ bool AbstractMachine::answers(Tap tap, std::int64_t arrival) const {
 
 bool AbstractMachine::answersOnceDone(Tap) const { return !avatar.areAvatarHandsFull(); }
 
+AbstractMachine::Products AbstractMachine::mayGive(Tap) const {
+    Products all = final_;
+    all.insert(all.end(), pending_.begin(), pending_.end());
+    std::erase(all, nullptr);
+    return all;
+}
+
 void AbstractMachine::operate(const Rows& products) {
     matched_ = products;
     if (matched_.empty() || isMachineBusy()) return;

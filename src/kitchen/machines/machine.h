@@ -99,6 +99,7 @@ public:
     virtual void doAgain(Tap tap);
     virtual bool bringsNext(Tap) const { return false; }  // the chef carries something for this alone
     virtual bool answersOnceDone(Tap tap) const;          // like `answers`, for a machine at work
+    virtual Products mayGive(Tap tap) const;              // all that the chef can come away with, unless it is at work
     // False when that would do nothing, `arrival` milliseconds from now: the player hears "no" instead.
     bool answers(Tap tap, std::int64_t arrival = 0) const;
     void reset();  // empties it

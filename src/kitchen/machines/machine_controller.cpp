@@ -315,6 +315,22 @@ int MachineController::dishesLeft(const AbstractMachine& machine) const {
     return dishes;
 }
 
+// Guests only take something. What becomes of a machine that is at work, or that he has been at before, nobody knows.
+std::optional<std::vector<std::shared_ptr<Product>>> MachineController::mayCarryThen() const {
+    AbstractMachine::Products all = kitchen.avatar->getAvatarProducts();
+    std::vector<const AbstractMachine*> visited;
+    for (const ActionData& errand : kitchen.avatar->errands()) {
+        const auto* const tap = dynamic_cast<const MachineTouchData*>(errand.touchData.get());
+        if (!tap) continue;
+        const AbstractMachine* const machine = getMachineModelByVO(tap->appVO);
+        if (errand.isTwice || machine->isMachineBusy() || base::has(visited, machine)) return std::nullopt;
+        visited.push_back(machine);
+        const AbstractMachine::Products more = machine->mayGive(tap);
+        all.insert(all.end(), more.begin(), more.end());
+    }
+    return all;
+}
+
 // Of a whole machine: as long as there will be one. Who taps it again at once is only impatient.
 bool MachineController::meansDish(const AbstractMachine& machine, const TouchData& tapped) const {
     return dishesLeft(machine) > 0 || kitchen.avatar->newestErrand(tapped);

@@ -54,6 +54,9 @@ public:
     bool willHaveGone(const TouchData& tapped) const;  // a dish that the chef fetches before he comes for anything else
     bool ignores(const TouchData& tapped) const;       // a machine that is tapped beside its ingredients, and has no dish
 
+    // All that the chef may carry once he has done what he has been told. None: that turns out on his way
+    std::optional<std::vector<std::shared_ptr<Product>>> mayCarryThen() const;
+
     std::int64_t timeToWait(const ActionData& action) const;  // milliseconds until one is done where the chef has come just too early, or 0
     void doAction(const ActionData& action);                  // the chef has arrived at one of them
     void resetMachines();                                     // the level is over

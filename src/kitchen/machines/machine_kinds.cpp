@@ -84,11 +84,22 @@ void MachineOrigin::doActionWaiting(Tap tap) {
 bool MachineOrigin::answersWaiting(Tap tap) const {
     const auto* const button = buttonOf(tap);
     if (!button || !button->productComponent) return false;
+    if (factory.getProductsMadeFromComponent(button->productComponent->componentUID()).empty()) return false;
+    const SharedProduct item = instantItem(tap);
+    return !item || !avatar.areAvatarHandsFull() || carriesOne([&](const Product& carried) { return takesPlaceOf(*item, carried); });
+}
+
+SharedProduct MachineOrigin::instantItem(Tap tap) const {
+    const auto* const button = buttonOf(tap);
+    if (!button || !button->productComponent) return nullptr;
     const Rows& products = factory.getProductsMadeFromComponent(button->productComponent->componentUID());
-    if (products.empty()) return false;
-    if (products.front()->cookTime != instantCookTime || !avatar.areAvatarHandsFull()) return true;
-    const SharedProduct item = factory.createProduct(products.front()->uid, {*button->productComponent});
-    return carriesOne([&](const Product& carried) { return takesPlaceOf(*item, carried); });
+    if (products.empty() || products.front()->cookTime != instantCookTime) return nullptr;
+    return factory.createProduct(products.front()->uid, {*button->productComponent});
+}
+
+AbstractMachine::Products MachineOrigin::mayGive(Tap tap) const {
+    const SharedProduct item = instantItem(tap);
+    return item ? Products{item} : AbstractMachine::mayGive(tap);
 }
 
 bool MachineOrigin::answersReady(Tap) const { return canGive(lastFinalProduct()); }

@@ -15,6 +15,7 @@ std::shared_ptr<AbstractMachine> makeMachine(Kitchen& kitchen, const content::Ma
 // thing again goes back, another flavour of it takes its place.
 class MachineOrigin : public AbstractMachine {
     using AbstractMachine::AbstractMachine;
+    Products mayGive(Tap tap) const override;
     void doActionWaiting(Tap tap) override;
     bool answersWaiting(Tap tap) const override;
     bool answersReady(Tap tap) const override;
@@ -23,6 +24,7 @@ class MachineOrigin : public AbstractMachine {
     void ready() override;
 
     bool isInstant() const;
+    std::shared_ptr<Product> instantItem(Tap tap) const;  // null: that has to be cooked
     void giveInstantItem(int place);
 
     std::optional<ProductComponent> productComponent_;
