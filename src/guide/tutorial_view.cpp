@@ -255,18 +255,32 @@ void TutorialView::guideTap(stage::Event& event) {
             missedTaps_.push_back(tap);
         return;
     }
+    if (comesAhead(event)) isAhead_ = true;
     const auto* const border = byName("border", borderLayer_.get());
     if (!border || clickObject_.expired()) return;
-    const stage::Rect hole = border->bounds(*context_.stage);
     const stage::Point edge = clips::ViewUtils::getClosestPoint(*border, *context_.stage, event.position.x, event.position.y);
     const bool nearlyMeetsHole = context_.stage->fingers && context_.tutLayer->contains(*event.target) && !isNextButton(*event.target) &&
                                  stage::Tap::areNear(edge, event.position, stage::fingerReach);
     if (!nearlyMeetsHole && (!liesBelow(*event.target) || isWanted(event.target, event.position))) return;
     event.stopImmediatePropagation();
+    if (event.type == stage::events::click) tapInHole();
+}
+
+void TutorialView::tapInHole() const {
+    const auto* const border = byName("border", borderLayer_.get());
+    if (!border) return;
+    const stage::Rect hole = border->bounds(*context_.stage);
     const stage::Point middle{hole.x + hole.width / 2, hole.y + hole.height / 2};
-    if (event.type != stage::events::click || !isWanted(context_.stage->objectAt(middle).get(), middle)) return;
+    if (!isWanted(context_.stage->objectAt(middle).get(), middle)) return;
     context_.stage->pointerPressed(middle);
     context_.stage->pointerReleased(middle);
+}
+
+// Whoever knows what he wants taps it as soon as he sees it.
+bool TutorialView::comesAhead(const stage::Event& event) const {
+    if (shown_ || !step_ || event.type != stage::events::click || !context_.tutLayer->contains(*event.target)) return false;
+    const auto object = findVisible(step_->clickObject, context_);
+    return object && !context_.viewMaster->isCovered(*object) && object->bounds(*context_.stage).contains(event.position);
 }
 
 const stage::Container* TutorialView::nextButton() const {
@@ -286,14 +300,22 @@ bool TutorialView::isMeantForKitchen(const stage::Event& event) const {
 }
 
 void TutorialView::makeUpForTaps() {
+    stage::Stage& stage = *context_.stage;
+    const bool isDown = stage.pointerDown(), isSecondTap = isSecondTap_;
+    const stage::Point press = stage.pressedAt(), finger = stage.pointer();
     const stage::Tap answer = std::exchange(answer_, {});  // they came before it, also where its button was
     for (const stage::Tap& tap : std::exchange(missedTaps_, {})) {
         if (!context_.nativeShell->game.isLevelPlaying() || context_.viewMaster->popupShowing()) break;
         context_.kitchenController->kitchen()->userControl->forgetLastTap();  // there was more time between them
-        context_.stage->pointerPressed(tap.place);
-        context_.stage->pointerReleased(tap.place);
+        stage.pointerPressed(tap.place);
+        stage.pointerReleased(tap.place);
     }
     answer_ = answer;
+    if (!isDown) return;
+    // The player has gone on: this finger still has to be lifted.
+    stage.pointerPressed(press);
+    stage.pointerMoved(finger);
+    isSecondTap_ = isSecondTap;
 }
 
 bool TutorialView::liesBelow(const stage::DisplayObject& tapped) const {
@@ -312,7 +334,6 @@ bool TutorialView::isWanted(const stage::DisplayObject* tapped, stage::Point pla
 
 void TutorialView::show() {
     shown_ = true;
-    cameAt_ = std::min(cameAt_, time());
     const auto hole = findHole();
     drawScrim(hole);
     if (hole) {
@@ -323,8 +344,11 @@ void TutorialView::show() {
     }
     touchControl_.connectItem(clickObject_.lock().get());
     addSpeech();
+    if (std::exchange(isAhead_, false)) context_.clock->schedule(base::on<&TutorialView::tapInHole>(this), 0);
     const base::Callback<void()> ready = base::guarded(speechLayer_.get(), [this, step = step_] {
-        if (shown_ && step_ == step) reel::Fade::make(*animList_->addNested(context_.tutLayer), 0, 1, {.dur = 200});
+        if (!shown_ || step_ != step) return;
+        cameAt_ = std::min(cameAt_, time());
+        reel::Fade::make(*animList_->addNested(context_.tutLayer), 0, 1, {.dur = 200});
     });
     const base::Hold prepared = base::whenAllLetGo(ready);
     context_.systemContext.assetLoader->prepare(*context_.tutLayer, prepared);
@@ -333,7 +357,7 @@ void TutorialView::show() {
 
 // Nothing shows, and nothing takes taps.
 void TutorialView::hide() {
-    shown_ = false;
+    shown_ = isAhead_ = false;
     context_.tutLayer->alpha = 1;
     context_.tutLayer->visible = true;
     touchControl_.reset();

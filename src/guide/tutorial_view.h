@@ -31,7 +31,7 @@ class TutorialTouchControl;
 // when it has gone or moved on. When a popup covers it, the step stands aside until the player has closed that.
 //
 // Lessons come while the player cooks. Fingers that were on their way then meant the kitchen: until he can have noticed the lesson, taps
-// don't end it, and the kitchen hears of them afterwards.
+// don't end it, and the kitchen hears of them afterwards. Elsewhere whoever taps what a step is about to point at has done it.
 class TutorialView : public base::Object {
 public:
     // `stuck` hears that it hasn't come for so long that the player had better go on without the tutorial.
@@ -57,6 +57,8 @@ private:
     bool isNextButton(const stage::DisplayObject& tapped) const;
     bool isMeantForKitchen(const stage::Event& event) const;
     void makeUpForTaps();
+    bool comesAhead(const stage::Event& event) const;
+    void tapInHole() const;
     bool liesBelow(const stage::DisplayObject& tapped) const;
     bool isWanted(const stage::DisplayObject* tapped, stage::Point place) const;
     bool meetsHighlighted(stage::Point place) const;
@@ -82,6 +84,7 @@ private:
     std::vector<stage::Tap> missedTaps_;  // before he can have noticed it: they were meant for the kitchen
     stage::Tap answer_;                   // to the last step: its second half says nothing to the next one, nor to what lies below
     bool isSecondTap_ = false;
+    bool isAhead_ = false;  // the player has done what the step wants before it could show that
     bool shown_ = false;
 };
 

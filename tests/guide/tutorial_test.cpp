@@ -89,6 +89,27 @@ TEST_F(TutorialTest, WhoTapsOnlyWhatItShowsServesABurgerAndWinsByDoingItAgain) {
     EXPECT_EQ(values().getPlayerScalar("tut_level_won_land001_lvl0001"), 1);
 }
 
+TEST_F(TutorialTest, WhoTapsCookBeforeTheLessonPointsAtItCooks) {
+    start();
+    stage::Point level;
+    ASSERT_TRUE(findTap(level));
+    tap(level);
+    const stage::DisplayObject* cook = nullptr;
+    for (int frame = 0; frame < 300 && !cook; ++frame) {
+        platform->step(17);
+        cook = byName("s_levelstart_play", platform->stage.get());
+    }
+    ASSERT_TRUE(cook);
+    platform->step(300);
+    ASSERT_TRUE(showing());
+    ASSERT_FALSE(shown("border"));
+    tap(middleOf(*cook));
+    platform->step(2000);
+    EXPECT_EQ(values().getPlayerScalar("tut_seq_start"), TutorialModel::TUT_SEQ_STATE_COMPLETED);
+    if (world().stories->isShowing()) world().stories->doAndroidFinishStory();
+    EXPECT_TRUE(wait("kitchen_init_complete"));
+}
+
 TEST_F(TutorialTest, OnASlowPhoneTheNextLessonComesThoughTheFirstIsJustEnding) {
     constexpr std::int64_t slowFrame = 400;  // the truck arrives within it
     start();
@@ -374,10 +395,13 @@ TEST_F(TutorialStepsTest, AFingerThatWasOnItsWayDoesntEndALessonAndTheKitchenHea
     int heard = 0;
     world().systemContext.viewHarness->topLayer->addEventListener(stage::events::mouseUp, [&heard] { ++heard; });
     tap(next);
+    platform->stage->pointerPressed(middleOf(*grill));
     platform->step(150);
     EXPECT_FALSE(showing());
     EXPECT_TRUE(isToldToGrill());
     EXPECT_EQ(heard, 2) << "also of the one that lay where the lesson's button is";
+    platform->stage->pointerReleased(middleOf(*grill));
+    EXPECT_EQ(heard, 3) << "and of the finger that came down meanwhile";
 
     platform->step(1000);
     tell("tut_two");
@@ -387,7 +411,7 @@ TEST_F(TutorialStepsTest, AFingerThatWasOnItsWayDoesntEndALessonAndTheKitchenHea
     platform->step(1000);
     pressNext();
     EXPECT_FALSE(showing()) << "he may be quick";
-    EXPECT_EQ(heard, 2) << "and meant nothing but \"Next\"";
+    EXPECT_EQ(heard, 3) << "and meant nothing but \"Next\"";
 }
 
 TEST_F(TutorialStepsTest, WhatIsSeenInTheRushIsToldLaterAndOnlyToThoseWhoSawIt) {
