@@ -3,10 +3,8 @@
 #include <algorithm>
 #include <string>
 
-#include "content/rows/level_rows.h"
 #include "frame/key_dispatcher.h"
 #include "game/corvane_context.h"
-#include "map/high_scores.h"
 #include "reel/anim_control.h"
 #include "reel/path.h"
 #include "reel/tweens.h"
@@ -40,13 +38,13 @@ private:
     std::shared_ptr<stage::DisplayObject> sign_;
 };
 
-std::shared_ptr<DotFriends> DotFriends::make(game::CorvaneContext& context, stage::Clip& dot, const content::LevelsVO& level) {
+std::shared_ptr<DotFriends> DotFriends::make(game::CorvaneContext& context, stage::Clip& dot, std::vector<FriendScore> all) {
+    const std::shared_ptr<DotFriends> friends(new DotFriends(context, std::move(all)));
+    const std::vector<FriendScore>& people = friends->people;
     auto* const stack = dot.child<stage::Container>("component_friend_progress");
-    const std::vector<FriendScore> people = context.highScores->getFriendsByLastLevel(level.levelSeq);
-    if (!stack) return nullptr;
+    if (!stack) return friends;
     stack->visible = !people.empty();
-    if (people.empty()) return nullptr;
-    const std::shared_ptr<DotFriends> friends(new DotFriends(context));
+    if (people.empty()) return friends;
     friends->stack_ = std::static_pointer_cast<stage::Container>(stack->shared());
     for (std::size_t i = 0; i < portraits; ++i) {
         const auto frame =

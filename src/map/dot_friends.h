@@ -3,12 +3,10 @@
 #include <vector>
 
 #include "base/object.h"
+#include "map/high_scores.h"
 #include "screens/ui_portrait_loader_base.h"
 #include "stage/clip.h"
 
-namespace content {
-struct LevelsVO;
-}
 namespace game {
 class CorvaneContext;
 }
@@ -22,8 +20,9 @@ class DotGiftIcon;
 // energy as a gift, once a day.
 class DotFriends : public base::Object {
 public:
-    static std::shared_ptr<DotFriends> make(game::CorvaneContext& context, stage::Clip& dot, const content::LevelsVO& level);  // null: none
+    static std::shared_ptr<DotFriends> make(game::CorvaneContext& context, stage::Clip& dot, std::vector<FriendScore> people);
     ~DotFriends() override;
+    const std::vector<FriendScore> people;
 
 private:
     struct Portrait {
@@ -32,7 +31,7 @@ private:
         std::shared_ptr<DotGiftIcon> gift;
     };
 
-    explicit DotFriends(game::CorvaneContext& context) : context_(context) {}
+    DotFriends(game::CorvaneContext& context, std::vector<FriendScore> friends) : people(std::move(friends)), context_(context) {}
     void pressed(stage::Event& event);
     void tapped(stage::Event& event);
     void spread(bool open);

@@ -55,10 +55,7 @@ void HighScores::loadHighScores() {
     context_.playerLoader->commands.send<commands::PLAYER_NEIGHBORS_GET_HIGHSCORES>(base::join(ids, ","));
 }
 
-void HighScores::resetFriendHighScores() {
-    friends_.clear();
-    asked_ = loaded_ = false;
-}
+void HighScores::resetFriendHighScores() { asked_ = loaded_ = false; }
 
 // The player's own results are never taken from there: what he has reached since is better.
 void HighScores::take(const base::Value& answer) {

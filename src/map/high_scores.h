@@ -16,6 +16,7 @@ namespace map {
 struct FriendScore {
     base::Value person;       // see `social::Friends`
     int score = 0, rank = 0;  // the best one is the first
+    bool operator==(const FriendScore&) const = default;
 };
 
 // The player's best results: in coins for each normal level, counted from 0, and in points for each feast of a special land. Both
@@ -36,7 +37,7 @@ public:
     // What friends have reached. The server is asked once, as soon as it is known who they are; "high_scores_loaded" tells that it has
     // answered.
     void loadHighScores();
-    void resetFriendHighScores();  // they are gone
+    void resetFriendHighScores();  // it is asked again; until it answers, what it has said before counts
     bool isReady() const { return loaded_; }
     std::vector<FriendScore> getFriendsByLastLevel(int levelSeq) const;  // they have come so far, and no further
     // At a level, the player among them; `most`: so many friends at most. Empty when no friend has played it.

@@ -70,7 +70,8 @@ void MapLevelDots::fill(stage::Container& page, const MapPanel& panel) {
         const bool star = dynamic_cast<const content::StarGatesVO*>(gate);
         if (add(*layer, star ? "gate_star" : "gate_staffing", gate->uid, star ? panel.starGate : panel.staffingGate)) updateGate(*gate);
     }
-    for (const MapPanel::Dot& dot : panel.dots) addDot(*layer, dot);
+    // Friends stand to the right of their stop, and the road leads there: so each stop lies above the next one.
+    for (auto dot = panel.dots.rbegin(); dot != panel.dots.rend(); ++dot) addDot(*layer, *dot);
     showFriends();
     showGlow();
 }
@@ -97,14 +98,17 @@ void MapLevelDots::addDot(stage::Container& layer, const MapPanel::Dot& dot) con
     showState(*clip, *dot.level);
 }
 
-// Again when it is known how far they are.
+// Again when it is known how far they are. Nothing stirs where nobody has come or gone.
 void MapLevelDots::showFriends() {
-    friends_.clear();
     const auto layer = layer_.lock();
     if (!layer) return;
-    for (const auto& child : std::vector(layer->children()))
-        if (const auto* const level = context_.metaData->find<content::LevelsVO>(child->name))
-            friends_.push_back(DotFriends::make(context_, dynamic_cast<stage::Clip&>(*child), *level));
+    for (const auto& child : std::vector(layer->children())) {
+        const auto* const level = context_.metaData->find<content::LevelsVO>(child->name);
+        if (!level) continue;
+        std::shared_ptr<DotFriends>& there = friends_[level->uid];
+        const std::vector<FriendScore> people = context_.highScores->getFriendsByLastLevel(level->levelSeq);
+        if (!there || there->people != people) there = DotFriends::make(context_, dynamic_cast<stage::Clip&>(*child), people);
+    }
 }
 
 void MapLevelDots::showState(stage::Clip& dot, const content::LevelsVO& level) const {

@@ -1,5 +1,7 @@
 #pragma once
+#include <map>
 #include <memory>
+#include <string>
 #include <string_view>
 #include <vector>
 
@@ -54,7 +56,7 @@ private:
     game::CorvaneContext& context_;
     std::weak_ptr<stage::Container> layer_;
     reel::ComplexMovieClipAnimManager gates_;  // those that move
-    std::vector<std::shared_ptr<DotFriends>> friends_;
+    std::map<std::string, std::shared_ptr<DotFriends>, std::less<>> friends_;  // by their levels
     std::shared_ptr<reel::AnimList> glow_;
 };
 

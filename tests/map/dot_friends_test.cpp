@@ -77,6 +77,19 @@ TEST_F(DotFriendsTest, TheyStandWhereTheyHaveComeToAndTakeGifts) {
     EXPECT_TRUE(explains()) << "who has his gift doesn't stand in the level's way";
 }
 
+TEST_F(DotFriendsTest, WhoeverMovesOnDisturbsNobodyElse) {
+    const stage::Container& ann = *portrait("land001_lvl0003", 3);
+    tap(*portrait("land001_lvl0003", 1));
+    world().room<social::Friends>().setFriends(world().room<social::Friends>().getFriendsDataArray());
+    EXPECT_EQ(world().highScores->getFriendsHighScores("land001_lvl0003", 3).size(), 3u) << "until the server answers again";
+    world().playerLoader->commands.handleResponseSuccess(base::parseJson(
+        R"({"result": {"highscores": [{"key": "eva", "value": "400|500|1|1"}]}})"));
+    EXPECT_FALSE(stack("land001_lvl0002")->visible);
+    EXPECT_TRUE(stack("land001_lvl0004")->visible);
+    EXPECT_EQ(ann.y, 132) << "they lie as the player has spread them";
+    EXPECT_EQ(ann.alpha, 1);
+}
+
 TEST_F(DotFriendsTest, NoneLiesBelowTheButtonsOfTheMap) {
     program.reset();
     platform->stage = stage::Stage::make(stage::Stage::standardWidth, 1152);  // of a phone
