@@ -94,6 +94,13 @@ Value reply(Asked& asked, const std::string& account, const Value& ids, bool acc
     return Value::record({{"complete", complete}});
 }
 
+// A gate that is still shut, and he hasn't helped there.
+bool needsHelp(const Asked& asked, const std::string& player, const std::string& gate, const std::string& friendId) {
+    constexpr int open = 2;
+    return asked.records.value(player, gate).toInt() < open &&
+           !base::has(asked.records.note(player, "helpers")[gate].items(), Value(friendId));
+}
+
 }  // namespace
 
 bool isDevicesOwn(const std::string& player) {
@@ -176,6 +183,7 @@ Value networkSend(Asked& asked) {
     for (const Value& recipient : asked.arguments["recipients"].items()) recipients.push_back(recipient.text());
     for (const std::string& friendId : eachOnce(recipients)) {
         if (friendId == account || !isSomebody(asked, friendId)) continue;
+        if (type == Request::staffing && givesAtOnce(asked, friendId) && !needsHelp(asked, account, item, friendId)) continue;
         const bool getsAtOnce = type == Request::materials && givesAtOnce(asked, friendId);
         if (type == Request::gift || getsAtOnce) {
             const std::string count = (getsAtOnce ? "from " : "") + friendId;

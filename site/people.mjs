@@ -54,6 +54,10 @@ export class People {
     if (!this.letters.some(known => known.id === letter.id || (!known.isRead && says(known) === says(letter))))
       this.letters.push({...letter, at: Date.now()});
   }
+  hasHelped(friend, account, gate) {
+    return this.letters.some(({from, to, what, item, isGiven}) =>
+      isGiven && what === 'help' && from === account && to === friend && item === gate);
+  }
   unread(account) {
     return this.letters.filter(letter => letter.to === account && !letter.isRead && isFresh(letter));
   }
