@@ -14,8 +14,9 @@
 
 namespace {
 
-// To the site the game is an object that has a function of any name. What it calls waits for the game's next turn. Addresses of pictures
-// count from the site's own page. People may have names and pictures that nobody can read, such as half an emoji: all others still count.
+// To the site the game is an object that has a function of any name. What it calls waits for the game's next turn; only `mapRests` answers.
+// Addresses of pictures count from the site's own page. People may have names and pictures that nobody can read, such as half an emoji: all
+// others still count.
 EM_JS(void, siteOpen, (), {
     const {windows} = Page, page = windows[windows.length - 1], calls = [], known = {  // to any browser
         getBrowserName : () => navigator.appName,
@@ -35,7 +36,9 @@ EM_JS(void, siteOpen, (), {
         return typeof value === "string" ? decoder.decode(encoder.encode(value)) : value;
     };
     const call = (name) => (...words) => void calls.push(JSON.stringify([name].concat(words), whole));
-    const game = new Proxy({}, {get : (nothing, name) => typeof name === "string" ? call(name) : undefined});
+    const mapRests = () => Boolean(Page.call("mapRests"));
+    const functionOf = (name) => name === "mapRests" ? mapRests : call(name);
+    const game = new Proxy({}, {get : (nothing, name) => typeof name === "string" ? functionOf(name) : undefined});
     // What a name means there, with the object that it belongs to.
     const find = (name) => {
         for (const place of windows.concat(known)) {

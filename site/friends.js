@@ -23,11 +23,11 @@ async function showDoor() {
 
 // ---- What they tell each other. The game says when its map shows and when somebody cooks: nothing disturbs him then
 
-const present = item => item === 'ps_supplies' ? 'energy' : 'a present';
-const sentences = {  // and what he may answer
+const present = (item, count = 1) => item === 'ps_supplies' ? `${5 * count} energy` : 'a present';
+const sentences = {  // and what he may answer, and hears when that comes too late
   wish: item => [`would like ${present(item)}`, 'Give'],
-  help: () => ['could use your help at a gate', 'Help'],
-  gift: item => [`sent you ${present(item)}`],
+  help: () => ['could use your help at a gate', 'Help', 'That gate needs no more help from you.'],
+  gift: (item, count) => [`sent you ${present(item, count)}`],
   helped: () => ['helped you at the gate'],
   pass: level => [`passed you in level ${level}`],
 };
@@ -37,9 +37,9 @@ function listed(people) {
   const names = people.map(({first_name}) => first_name), more = names.length - mostNames;
   return new Intl.ListFormat('en').format(more > 1 ? [...names.slice(0, mostNames), `${more} others`] : names);
 }
-function sayReached(accounts, what = 'It') {
+const limits = 'That didn\'t go out: each friend who plays can give and get twice a day.';
+function sayReached(accounts, what = 'It', nobody = limits) {
   const people = friendsOf(accounts);
-  const nobody = 'That didn\'t go out: each friend who plays can give and get twice a day.';
   say(people.length ? `${what} is on its way to ${listed(people)}.` : nobody, people);
 }
 
@@ -52,26 +52,34 @@ async function hearNews() {
     ({version} = news);
     site.friends = news.friends;
     letters = news.letters.filter(({id}) => !read.has(id));
-    if (isNew && mapShowsAt < Infinity) tellFriends();
+    if (isNew) setTimeout(() => mapShowsAt < Infinity && tellFriends(), 5000);  // by then the game server knows, too, how far they are
   }
 }
 
 // Whoever says the same is named together: in the morning a whole class may have asked.
 async function readNext() {
   const isBusy = document.hidden || find('dialog') || line.textContent;
-  if (isBusy || performance.now() < mapShowsAt || letters.length === 0) return;
-  const sentenceOf = ({what, item}) => sentences[what](item), [words, yes] = sentenceOf(letters[0]);
-  const same = letters.filter(letter => sentenceOf(letter)[0] === words), ids = same.map(({id}) => id);
-  const people = friendsOf(same.map(({from}) => from)), sentence = `${listed(people)} ${words}.`;
+  if (isBusy || mapShowsAt === Infinity) return;
+  const sentenceOf = ({what, item}, count) => sentences[what](item, count), isNewsTime = performance.now() >= mapShowsAt;
+  const next = letters.find(letter => sentenceOf(letter)[1] ? gamecontent.mapRests() : isNewsTime);  // a box covers nothing of the game
+  if (!next) return;
+  const same = letters.filter(letter => sentenceOf(letter)[0] === sentenceOf(next)[0]), ids = same.map(({id}) => id);
+  const people = friendsOf(same.map(({from}) => from)), [words, yes, tooLate] = sentenceOf(next, same.length);
+  const sentence = `${listed(people)} ${words}.`;
   letters = letters.filter(letter => !same.includes(letter));
   for (const id of ids) read.add(id);
-  if (!yes) say(sentence, same[0].what === 'pass' ? [...people, site.player] : people);
+  if (!yes) say(sentence, next.what === 'pass' ? [...people, site.player] : people);
   const agrees = Boolean(yes && await choose(sentence, '', [['yes', yes]], people));
   const {complete} = await tell('read', {letters: ids, agrees});
-  if (agrees) sayReached(complete);
+  if (agrees) sayReached(complete, 'It', tooLate);
   if (agrees || !yes) gamecontent.gamedatachange();
 }
-setInterval(readNext, 500);
+async function readLetters() {
+  for (;;) {
+    await readNext().catch(console.error);
+    await pause(50);  // when the map shows, it rests for a moment only: then the game goes on with what it has to say itself
+  }
+}
 
 // Gives whom it has reached, or nothing.
 async function send(what, item, recipients, title, verb) {
@@ -79,6 +87,6 @@ async function send(what, item, recipients, title, verb) {
   if (people.length === 0) return void choose(Object.keys(site.friends).length ? 'You have chosen nobody' : 'Nobody else is here yet');
   if (!await choose(title, listed(people), [['yes', verb]], people)) return;
   const {complete} = await tell('send', {what, item, recipients, order: newOrder()});
-  sayReached(complete, what === 'gift' ? 'Your gift' : 'Your question');
+  sayReached(complete, what === 'gift' ? 'Your gift' : 'Your question', what === 'help' ? 'All your friends have helped there.' : undefined);
   return complete;
 }

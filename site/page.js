@@ -6,9 +6,10 @@ async function tell(path, what = {}) {
     const answer = await fetch(path, {method: 'POST', body: JSON.stringify({account: site?.account, ...what})}).catch(() => null);
     if (answer?.ok) return answer.status === 204 ? null : answer.json();
     if (answer && answer.status < 500) throw new Error(`${path}: ${answer.status}`);
-    await new Promise(done => setTimeout(done, 1000));
+    await pause(1000);
   }
 }
+const pause = milliseconds => new Promise(done => setTimeout(done, milliseconds));
 const newOrder = () => `${Date.now()}-${Math.random().toString(36).slice(2)}`;
 
 // ---- Who plays
@@ -30,9 +31,14 @@ async function open() {
     return showDoor();
   }
   find('#player').append(faceOf(site.player), nameOf(site.player));
+  find('#leave').onclick = event => {  // a thumb at the edge of a phone may slip there while he cooks
+    event.preventDefault();
+    choose('Play as somebody else?', '', [['yes', 'Yes']]).then(yes => yes && location.assign('leave'));
+  };
   find('header').hidden = find('iframe').hidden = false;
   window.Zestoria = {parameters: {authId: site.account, authKey: site.proof}};
   find('iframe').src = `game/${location.search}`;
+  readLetters();
   hearNews().catch(() => {});  // somebody else has entered since, in another tab
 }
 open();
@@ -82,7 +88,8 @@ var PAGE = {
   },
 };
 var Orbelle = {
-  sendSocialAction(what) {
+  sendSocialAction(what, {score}) {
+    if (what === 'score') tell('score', {score});  // he has got further, and his friends' maps show it
     if (what !== 'nppbanner') return;  // it comes with each map
     mapShowsAt = performance.now() + 2000;  // until the title is gone
     tellFriends();  // they have got further since
@@ -137,7 +144,10 @@ function choose(title, text, choices = [], people = [], no = choices.length ? 'N
   return new Promise(done => box.onclose = () => {
     if (box.open) return;
     box.remove();
-    find('iframe').focus();  // without it the game rests
+    const game = find('iframe');
+    game.focus();  // without it the game rests
+    game.style.pointerEvents = 'none';  // whoever taps twice doesn't mean what lies behind the box
+    pause(500).then(() => game.style.pointerEvents = '');
     done(box.returnValue);
   });
 }

@@ -81,7 +81,7 @@ const answers = {
   },
   // A gift goes out at once. Whoever is asked for one, or for help at a gate, finds a letter. Gives whom it has reached.
   async send(account, {what, item, recipients, order}) {
-    const friends = recipients.filter(friend => Object.hasOwn(site.friendsOf(account), friend));
+    const friends = recipients.filter(friend => Object.hasOwn(site.friendsOf(account), friend) && !site.hasHelped(friend, account, item));
     const isGift = what === 'gift', id = `${account} ${order}`;
     // The game server refuses what nobody can give, also when it is for nobody yet.
     const {complete} = await tellGame('network.send', {account, ...request(what, item), order: id, recipients: isGift ? friends : []});
@@ -105,6 +105,11 @@ const answers = {
     }
     site.keep();
     return {complete: his.filter(({isGiven}) => isGiven).map(({from}) => from)};
+  },
+  score(account, {score}) {
+    site.people[account].score = Number(score);
+    site.keep();
+    return {};
   },
   pass(account, {friend, level, order}) {
     if (Object.hasOwn(site.friendsOf(account), friend))
@@ -132,7 +137,8 @@ async function answer(request, response) {
   const tell = what => say(200, JSON.stringify(what), 'application/json');
   if (path.startsWith('/game/')) return handOn(request, response);
   if (path in files) return say(200, readFileSync(here(files[path])), `text/${path === '/' ? 'html' : 'javascript'}; charset=utf-8`);
-  if (site.faces.includes(path)) return say(200, readFileSync(path.replace('/pictures/', pictures)), 'image/png');
+  if (site.faces.includes(path))  // boxes show them while the server is away, too
+    return say(200, readFileSync(path.replace('/pictures/', pictures)), 'image/png', {'Cache-Control': 'max-age=86400'});
   if (path === '/leave') return say(303, '', undefined, {Location: './', 'Set-Cookie': 'session=; Path=/; Max-Age=0'});
   if (request.method !== 'POST') return say(404);
 
@@ -148,7 +154,7 @@ async function answer(request, response) {
     delete site.sessions[session];
     site.sessions[fresh] = account;
     site.keep();
-    return say(204, '', undefined, {'Set-Cookie': `session=${fresh}; Path=/; HttpOnly; SameSite=Lax`});
+    return say(204, '', undefined, {'Set-Cookie': `session=${fresh}; Path=/; Max-Age=31536000; HttpOnly; SameSite=Lax`});
   }
   const account = Object.hasOwn(site.sessions, session) && site.sessions[session];
   if (!account) return say(401);

@@ -56,6 +56,8 @@ test('Gifts, help at a gate and who has passed whom reach an open page at once, 
   await ben.ask('read', {letters: letters.map(({id}) => id), agrees: true});
   assert.deepEqual(await ada.goods(), ['land002_lvl0014']);
   assert.deepEqual((await ada.letters()).map(({from, what}) => [from, what]), [[ben.account, 'helped']]);
+  const help = {what: 'help', item: 'staffGate_1', recipients: [ben.account, cho.account]};
+  assert.deepEqual(await ada.ask('send', {...help, order: 'e'}), {complete: [cho.account]}, 'Ben has helped there');
   assert.equal(await ada.ask('send', {...wish, item: 'ps_hardCash', order: 'd', recipients: [ben.account]}), 422, 'nobody can give that');
 });
 

@@ -113,13 +113,14 @@ test('Two friends play with each other, one by finger, and one whom another addr
   const site = await Site.open('open'), ada = await Browser.open(phone), ben = await Browser.open(desktop);
   const sees = (page, words) => page.waitForSelector(`#line ::-p-text(${words})`);
   try {
-    const page = await ben.newPage(), {address} = await (await site.enter('Ben')).ask('view');
+    const page = await ben.newPage(), known = await (await site.enter('Ben')).play(), {address} = await known.ask('view');
+    await known.game.ask([{action: 'player.getScalars', args: {}}], {values: {tut_seq_map: [3, Date.now()]}});  // who is taught isn't asked
+    known.game.agent.destroy();
     assert.ok(!address.includes('localhost'), 'invitations lead there');
     await page.goto(address);
     await enter(page, 'Ben');
-    await page.waitForFunction(() => mapShowsAt < Infinity);
     const gives = async () => {
-      await page.waitForSelector('dialog ::-p-text(Ada would like energy)');
+      await page.waitForSelector('dialog ::-p-text(Ada would like 5 energy)');
       await canBeTapped(page);
       await page.click('dialog button.main');
       await sees(page, 'It is on its way to Ada');
@@ -139,7 +140,7 @@ test('Two friends play with each other, one by finger, and one whom another addr
     }));
     await given;
     const [hers] = (await ada.program.pages()).slice(-1), told = await hers.evaluate(() => window.told.filter(Boolean));
-    assert.deepEqual(told, ['Your question is on its way to Ben.', 'Ben sent you energy.']);
+    assert.deepEqual(told, ['Your question is on its way to Ben.', 'Ben sent you 5 energy.']);
   } finally {
     site.close();
     await Promise.all([ada.close(), ben.close()]);
