@@ -43,7 +43,7 @@ function sayReached(accounts, what = 'It', nobody = limits) {
   say(people.length ? `${what} is on its way to ${listed(people)}.` : nobody, people);
 }
 
-let letters = [], mapShowsAt = Infinity, tellFriends = () => {};
+let letters = [], inBox = [], mapShowsAt = Infinity, tellFriends = () => {};
 const read = new Set();  // whatever the server says meanwhile
 
 async function hearNews() {
@@ -52,6 +52,7 @@ async function hearNews() {
     ({version} = news);
     site.friends = news.friends;
     letters = news.letters.filter(({id}) => !read.has(id));
+    if (inBox.length && !news.letters.some(({id}) => inBox.includes(id))) find('dialog')?.close();  // answered on another device of his
     if (isNew) setTimeout(() => mapShowsAt < Infinity && tellFriends(), 5000);  // by then the game server knows, too, how far they are
   }
 }
@@ -69,7 +70,9 @@ async function readNext() {
   letters = letters.filter(letter => !same.includes(letter));
   for (const id of ids) read.add(id);
   if (!yes) say(sentence, next.what === 'pass' ? [...people, site.player] : people);
+  if (yes) inBox = ids;
   const agrees = Boolean(yes && await choose(sentence, '', [['yes', yes]], people));
+  inBox = [];
   const {complete} = await tell('read', {letters: ids, agrees});
   if (agrees) sayReached(complete, 'It', tooLate);
   if (agrees || !yes) gamecontent.gamedatachange();

@@ -58,6 +58,9 @@ test('Gifts, help at a gate and who has passed whom reach an open page at once, 
   assert.deepEqual((await ada.letters()).map(({from, what}) => [from, what]), [[ben.account, 'helped']]);
   const help = {what: 'help', item: 'staffGate_1', recipients: [ben.account, cho.account]};
   assert.deepEqual(await ada.ask('send', {...help, order: 'e'}), {complete: [cho.account]}, 'Ben has helped there');
+  await ada.game.ask([{action: 'player.getScalars', args: {}}], {values: {staffGate_1: [2, Date.now()]}});  // it opens
+  const waiting = (await cho.letters()).map(({id}) => id);
+  assert.deepEqual(await cho.ask('read', {letters: waiting, agrees: true}), {complete: []}, 'too late');
   assert.equal(await ada.ask('send', {...wish, item: 'ps_hardCash', order: 'd', recipients: [ben.account]}), 422, 'nobody can give that');
 });
 
