@@ -200,7 +200,9 @@ TEST_F(BankTest, ABundleIsAPanelOfItsOwnAsLongAsThereIsOne) {
     const double gems = has("ps_hardCash"), coins = has("ps_softCash");
     open("BUNDLE");
     EXPECT_TRUE(byName("btn_tab3", &clip())->visible);
-    EXPECT_EQ(text("txt_package_item_list", clip()), "100 gems\n4,000 coins\n2 magic wands");
+    const auto word = [this](const char* uid) { return world().metaData->getStringValue(uid); };
+    EXPECT_EQ(text("txt_package_item_list", clip()),
+              "100 " + word("s_bundle_gems") + "\n4,000 " + word("s_bundle_coins") + "\n2 " + word("s_bundle_wands"));
     tap("btn_purchase", clip());
     platform->step(400);
     EXPECT_FALSE(byName("btn_purchase", &clip())->visible);
@@ -222,18 +224,24 @@ TEST_F(BankTest, ADealPromisesOnlyWhatItHolds) {
 
 TEST_F(BankTest, WhoLacksMoneyIsOfferedTheFirstPackThatHoldsMore) {
     values().setPlayerScalar("ps_hardCash", 0);
+    const std::string asMuchAsTheFirst = std::to_string(pack("iap_gems_1").currencyAmount) + "*ps_hardCash";
     const struct {
-        const char *missing, *level, *pack;
-    } cases[] = {{"50*ps_hardCash", "0", "80 gems"},
-                 {"80*ps_hardCash", "0", "250 gems"},
-                 {"80*ps_hardCash", "1", "550 gems"},
-                 {"9000*ps_hardCash", "0", "6,000 gems"},
-                 {"1000000*ps_softCash", "0", "105,000 coins"}};
+        std::string missing;
+        const char *level, *pack;
+    } cases[] = {{"1*ps_hardCash", "0", "iap_gems_1"},
+                 {asMuchAsTheFirst, "0", "iap_gems_2"},
+                 {asMuchAsTheFirst, "1", "iap_gems_3"},
+                 {"1000000*ps_hardCash", "0", "iap_gems_6"},
+                 {"1000000*ps_softCash", "0", "iap_coins_6"}};
     for (const auto& each : cases) {
-        read(R"("Constants": [{"uid": "c_minimum_purchase_suggestion_level", "value": ")" + std::string(each.level) + R"("}])");
+        read(R"("Constants": [{"uid": "c_mobile_sale_start_end_time", "value": ""},
+                              {"uid": "c_minimum_purchase_suggestion_level", "value": ")" +
+             std::string(each.level) + R"("}])");
         PopupMinimumPurchase::show(world(), {each.missing});
         platform->step(2000);
-        EXPECT_EQ(text("txt_qty", clip("popup_minimum_purchase")), each.pack) << each.missing;
+        std::string shown = text("txt_qty", clip("popup_minimum_purchase"));
+        std::erase(shown, ',');
+        EXPECT_EQ(std::atoi(shown.c_str()), pack(each.pack).currencyAmount) << each.missing;
         PopupMinimumPurchase::getInstance(world()).close();
     }
     PopupMinimumPurchase::show(world(), {"50*ps_hardCash"});

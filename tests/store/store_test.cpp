@@ -141,9 +141,9 @@ TEST_F(StoreTest, EnergyFillsUpOnItsTabAndWhoeverHasAllMachinesSeesTheBoosts) {
     open("");
     auto* const title = clips::FindChild::byName<stage::TextField>("txt_tab_label", platform->stage.get());
     ASSERT_TRUE(title);
-    EXPECT_EQ(title->text(), "Boosts");
+    EXPECT_EQ(title->text(), world().metaData->getStringValue("s_tab_boosts"));
     tap("btn_tab1");
-    EXPECT_EQ(title->text(), "Machines");
+    EXPECT_EQ(title->text(), world().metaData->getStringValue("s_tab_machines"));
 }
 
 TEST_F(StoreTest, ASaleOfBoostsEndsWhileTheStoreIsOpen) {
