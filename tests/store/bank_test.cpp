@@ -193,6 +193,8 @@ TEST_F(BankTest, ABundleIsSoldAsSoonAsTheStoreHasNamedItsPrice) {
 }
 
 TEST_F(BankTest, ABundleIsAPanelOfItsOwnAsLongAsThereIsOne) {
+    for (const auto* const shipped : world().metaData->all<content::MobileBundlesVO>())
+        const_cast<content::MobileBundlesVO*>(shipped)->endDateTime = shipped->startDateTime;
     open("BUNDLE");
     EXPECT_FALSE(byName("btn_tab3", &clip())->visible);
     bank().close();
