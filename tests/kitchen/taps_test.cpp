@@ -171,6 +171,21 @@ TEST_F(TapsTest, WhereNothingCanBeDoneACrossShowsAndTheChefStaysWhereHeIs) {
     EXPECT_EQ(kitchen().avatar->getAvatarProducts().size(), 1) << "that costs nothing else that was planned";
 }
 
+TEST_F(TapsTest, WhoWantsEggsBesideThePancakesThatHaveJustBegunHearsNoAndWhoIsOnlyImpatientDoesNot) {
+    for (const auto& [second, refused] : {std::pair{"btn_griddle_2", 1}, {"btn_griddle_1", 0}})
+        for (const bool early : {false, true}) {
+            SCOPED_TRACE(std::string(second) + (early ? ", before he is there" : ""));
+            enterAlone("land003_lvl0024");
+            tap(middleOf("btn_griddle_1"));
+            if (!early) letTheChefFinish();
+            platform->step(early ? 50 : 0);
+            tap(middleOf(second));
+            letTheChefFinish();
+            EXPECT_EQ(crosses(), refused);
+            EXPECT_EQ(machineOf("app_griddle").matchedProducts().front()->uid, "p_pancakes");
+        }
+}
+
 TEST_F(TapsTest, WhoWantsToPutSomethingDownOnTheBoardSeesWhatBelongsThere) {
     openWithGuests();
     while (!kitchen().avatar->areAvatarHandsFull()) kitchen().avatar->giveAvatarProduct(dish("p_soda"));

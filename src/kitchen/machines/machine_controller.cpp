@@ -56,6 +56,13 @@ bool meanTheSame(const TouchData& one, const TouchData& other, const AbstractMac
     return one == other || (touch && &touch->appVO == &machine.machineVO && machine.machineButtons.empty());
 }
 
+bool areTwoIngredients(const TouchData& one, const TouchData& other) {
+    const auto buttonOf = [](const TouchData& data) {
+        return AbstractMachine::plainButtonOf(dynamic_cast<const MachineTouchData*>(data.get()));
+    };
+    return one != other && buttonOf(one) && buttonOf(other);
+}
+
 // What he will do with this machine. Null: it is another one that he goes to.
 const MachineTouchData* tapOn(const AbstractMachine& machine, const ActionData& errand) {
     const auto* const touch = dynamic_cast<const MachineTouchData*>(errand.touchData.get());
@@ -250,7 +257,7 @@ void MachineController::selectElement(const TouchData& tapped) {
     if (isInVain || (isCertain(*machine->model) && !machine->model->answers(meant, latest))) {
         lastMeant_ = action;
         kitchen.userControl->forgetLastTap();  // he may try it again at once
-        return refuse(*machine, check);
+        return refuse(*machine, check, action);
     }
     context.audio->play("snd_click_generic");
     chef.actionQueue().addGoToAction(action, place, check);
@@ -360,11 +367,12 @@ TouchData MachineController::freePlace(const Machine& machine, const TouchData& 
 }
 
 // Nothing comes of a tap. Who does what a lesson shows him hears no "no", nor does who has asked twice for what has just begun.
-void MachineController::refuse(const Machine& machine, stage::Point check) const {
+void MachineController::refuse(const Machine& machine, stage::Point check, const TouchData& asked) const {
     const AbstractMachine& model = *machine.model;
     const bool isWorking = model.state() == AbstractMachine::STATE_WORKING;
     if (isWorking) machine.view->showThatItIsBusy();
-    if (context.tutorials->isShowing() || (model.hasJustBegun() && !model.machineButtons.empty())) return;
+    const bool isRepeated = model.hasJustBegun() && !model.machineButtons.empty() && !areTwoIngredients(machine.view->lastTouchData, asked);
+    if (context.tutorials->isShowing() || isRepeated) return;
     if (isWorking) context.scalarUtil->setTutScalar("tut_kitchen_too_early", 1);
     context.audio->play("snd_error");
     kitchen.view->showDropped(check);
@@ -414,12 +422,12 @@ void MachineController::doAction(const ActionData& action) {
     const auto* const touch = static_cast<const MachineTouchData*>(meant.get());
     // Whoever has tapped a dish twice doesn't mean the ingredient that comes along with it.
     if (AbstractMachine::isDish(touch) && machine.model->state() == AbstractMachine::STATE_WAITING) return;
-    machine.view->lastTouchData = meant;
     const bool answers = machine.model->answers(touch);
     if (!answers) {
-        refuse(machine, action.checkGlobalPos);
+        refuse(machine, action.checkGlobalPos, meant);
         if (lastMeant_ == action.touchData) lastMeant_ = nullptr;
     }
+    machine.view->lastTouchData = meant;
     // What has been put in since the tap is no reason to drop all that waits, nor is a dish for which he has no free hand.
     const bool isNext = !AbstractMachine::plainButtonOf(touch) && hasBegunSince(action.toldAt, *machine.model);
     if (isNext || timeLeft(*machine.model, action) > 0) return;

@@ -103,7 +103,7 @@ private:
     bool meansDish(const AbstractMachine& machine, const TouchData& tapped) const;
     static TouchData freePlace(const Machine& machine, const TouchData& tapped, const std::vector<ActionData>& errands);
     static TouchData meantNow(const Machine& machine, const ActionData& action);
-    void refuse(const Machine& machine, stage::Point check) const;
+    void refuse(const Machine& machine, stage::Point check, const TouchData& asked = nullptr) const;
     bool hasBegunSince(std::int64_t moment, const AbstractMachine& machine) const;
     std::int64_t timeLeft(const AbstractMachine& machine, const ActionData& action) const;  // if that is soon, or 0
     void findCookTimes();
