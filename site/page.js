@@ -147,7 +147,10 @@ function choose(title, text, choices = [], people = [], no = choices.length ? 'N
     const game = find('iframe');
     game.focus();  // without it the game rests
     game.style.pointerEvents = 'none';  // whoever taps twice doesn't mean what lies behind the box
-    pause(500).then(() => game.style.pointerEvents = '');
+    pause(500).then(() => {
+      game.style.pointerEvents = '';
+      game.focus();  // that tap has taken it
+    });
     done(box.returnValue);
   });
 }

@@ -372,12 +372,18 @@ void HUDView::tapped(const std::string& name, stage::Clip& button) {
     // The second half of a double tap would switch back. Arrows are for quick fingers.
     const bool isArrow = base::contains(name, "arrow"), isSwitch = !isArrow && base::has(webButtons, name);
     if (!isArrow && endsDoubleTap()) return;
-    const bool turnsBack = isArrow && context_.mapPanels->isLoading();
+    const bool turnsBack = isArrow && context_.mapEvents->canClickMap() && context_.mapPanels->turnsBack(name == "btn_arrow_left" ? -1 : 1);
     const bool comesTooEarly = context_.mapPanels->isPanning() && !turnsBack && base::has(waitForMap, name);
     const auto mayGoOn = [&] { return comesTooEarly ? context_.mapEvents->canClickMap() : context_.mapEvents->makeWay(); };
     if (loans_.empty() && !isSwitch && !mayGoOn()) return;
     context_.audio->play("snd_click_generic");
-    if (comesTooEarly) return;
+    if (comesTooEarly) {
+        const auto again = [this, name, button = std::static_pointer_cast<stage::Clip>(button.shared())] {
+            if (button->stage() && context_.mapEvents->waitsForPlayer()) tapped(name, *button);
+        };
+        if (!isArrow) context_.mapPanels->whenStill(base::guarded(this, again));
+        return;
+    }
     lastEffect_ = tapNow();
     screens::ButtonEffects::makeButtonRollover(context_, button, true, true);
     way->second.tap();

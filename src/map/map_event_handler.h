@@ -18,7 +18,7 @@ class MapEventHandler : public base::Object {
 public:
     explicit MapEventHandler(game::CorvaneContext& context);
 
-    bool rests() const;  // the map is on top, and nothing happens there
+    bool waitsForPlayer() const { return queue_.isFree(); }  // the map is on top, nothing happens there, and nothing is about to
     bool canClickMap() const;
     bool makeWay() const;                       // for what a button opens: what the map does by itself leads to nothing then
     void iconClicked(std::string_view level);   // somebody taps the dot of a level: the truck goes there,
@@ -44,6 +44,7 @@ public:
 private:
     bool mayOfferFriends(std::string_view level) const;
     void startLevel();
+    bool rests() const;
 
     game::CorvaneContext& context_;
     MapShownQueue queue_;

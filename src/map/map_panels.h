@@ -34,7 +34,9 @@ public:
     void panDirection(int panels, Arrived arrived = {});  // to the right, or to the left below 0
     void panToLocation(std::string_view land, Arrived arrived = {});
     bool isPanning() const { return target_ != current_; }
-    bool isLoading() const { return isPanning() && shown_.page && !next_.page; }  // still: whoever turns back now stays where he is
+    void whenStill(Arrived then) { arrived_.push_back(std::move(then)); }  // while it pans
+    // The next panel is still loading: whoever goes the other way now stays where he is.
+    bool turnsBack(int panels) const { return isPanning() && shown_.page && !next_.page && (target_ > current_) == (panels < 0); }
 
     int getCurrPanelIndex() const { return current_; }  // from 0; -1 before the first one
     bool hasNeighbour(int panels) const { return has(current_ + panels) || turnsBack(panels); }
@@ -47,7 +49,6 @@ public:
 
 private:
     bool has(int index) const { return index >= 0 && index < static_cast<int>(panels_.size()); }
-    bool turnsBack(int panels) const { return isLoading() && (target_ > current_) == (panels < 0); }
     void panTo(int index, Arrived arrived);
     void forgetOthers() const;
     void prepare();

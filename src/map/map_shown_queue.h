@@ -45,6 +45,7 @@ public:
     void levelBegins();                // who returns from it may be greeted again
     void popupCloses() { lookLater(); }
     [[nodiscard]] base::Hold hold() { return holds_.hold(); }
+    bool isFree() const { return !holds_.held() && rests_(); }  // somebody may come now
 
 private:
     void look();

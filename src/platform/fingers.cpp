@@ -38,7 +38,7 @@ void Fingers::moved(std::int64_t finger, stage::Point place) {
 
 void Fingers::goOn(std::int64_t finger, stage::Point place) {
     const auto paused = paused_.find(finger);
-    if (paused == paused_.end() || stage::Tap::areNear(paused->second, place)) return;
+    if (!fingers_.empty() || paused == paused_.end() || stage::Tap::areNear(paused->second, place)) return;
     fingers_.push_back({finger, paused->second, place, time_.sinceStart()});
     fingers_.back().strokes = fingers_.back().onlyStrokes = fingers_.back().hasStroked = true;
     paused_.erase(paused);

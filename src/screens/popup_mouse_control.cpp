@@ -31,7 +31,7 @@ bool isHidden(const DisplayObject& object, stage::Point global) {
 void Self::reset(const std::shared_ptr<clips::ControlHarness>& harness, const std::shared_ptr<stage::Container>& skin) {
     parts_.clear();
     rows_.clear();
-    waiting_.reset();
+    waiting_.clear();
     harness_ = harness;
     skin_ = skin;
     if (!harness) return;
@@ -122,12 +122,12 @@ void Self::select(const Part& tapped) {
     context_.lastClickY = place.y;
     // To buttons with a name of their own the popup itself sees, `ClipEventHandler::selectItem`.
     const stage::Point tap = context_.stage->pointer();
-    if (part.tap == Tap::object)
+    if (part.tap == Tap::object) {
         last_ = {context_.platform->time->sinceStart(), tap};
-    else if (popup_.takesTaps())
+    } else if (popup_.takesTaps() || (part.object != button_.lock() && !stage::Tap::areNear(buttonTap_, tap))) {
+        if (!popup_.takesTaps()) waiting_.push_back(part.object);
         button_ = part.object, buttonTap_ = tap;
-    else if (waiting_.expired() && part.object != button_.lock() && !stage::Tap::areNear(buttonTap_, tap))
-        waiting_ = part.object;
+    }
     const auto row = std::find_if(rows_.begin(), rows_.end(), [&](const auto& entry) { return entry.first == part.object; });
     if (row != rows_.end())
         popup_.selectRowData(*row->second, *part.object);
@@ -138,7 +138,9 @@ void Self::select(const Part& tapped) {
 }
 
 void Self::tapWaiting() {
-    const auto object = std::exchange(waiting_, {}).lock();
+    if (waiting_.empty()) return;
+    const auto object = waiting_.front().lock();
+    waiting_.pop_front();
     const Part* const part = partOf(object.get());
     const bool isThere = part && object->visible && object->stage() && !context_.viewMaster->isCovered(*object);
     if (isThere && !context_.nativeShell->game.isTutorialShowing()) select(*part);

@@ -1,4 +1,5 @@
 #pragma once
+#include <deque>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -46,7 +47,7 @@ public:
     stage::Clip* removeConnectedButton(std::string_view name, stage::Container* container);
 
     void releaseButton();  // it is up again, wherever the finger is
-    void tapWaiting();     // the popup takes taps again: another button was tapped meanwhile, as two quick thumbs do
+    void tapWaiting();     // the popup takes taps again: other buttons were tapped meanwhile, as two quick thumbs do
 
     // A tap on the object counts for the row that it shows: `selectRowData`.
     void connectRowData(stage::DisplayObject& object, const content::BaseVO& row);
@@ -75,9 +76,10 @@ private:
     ClipEventHandler& popup_;
     std::shared_ptr<clips::ControlHarness> harness_;
     std::shared_ptr<stage::Container> skin_;
-    stage::Tap last_;  // that has opened the popup, or meant a row of it
-    std::weak_ptr<stage::DisplayObject> button_, waiting_;
-    stage::Point buttonTap_;  // there
+    stage::Tap last_;                             // that has opened the popup, or meant a row of it
+    std::weak_ptr<stage::DisplayObject> button_;  // the last one that was tapped,
+    stage::Point buttonTap_;                      // there
+    std::deque<std::weak_ptr<stage::DisplayObject>> waiting_;
     std::vector<Part> parts_;
     std::vector<std::pair<std::shared_ptr<stage::DisplayObject>, const content::BaseVO*>> rows_;
 };

@@ -142,6 +142,18 @@ TEST_F(TapsTest, TheChefWalksToAGuestOnlyWithWhatHeTakes) {
     EXPECT_EQ(waitingActions(), 1) << "he may order again";
 }
 
+TEST_F(TapsTest, WhoHasJustTakenAPresentDoesntRefuseTheChefWhoWasSentTwice) {
+    openWithGuests();
+    for (const char* const way : {"btn_grill_1", "btn_buns", "btn_cookies"}) tap(middleOf(way));
+    tap(bubbleOf(2));
+    platform->step(450);
+    ASSERT_TRUE(kitchen().avatar->isAvatarBusy());
+    tap(bubbleOf(2));
+    letTheChefFinish();
+    EXPECT_TRUE(kitchen().avatar->getAvatarProducts().empty());
+    EXPECT_FALSE(clips::FindChild::byName("order_refused", kitchen().customers->getCustomerView(2)->displayObj().get())->visible);
+}
+
 TEST_F(TapsTest, WhereNothingCanBeDoneACrossShowsAndTheChefStaysWhereHeIs) {
     openWithGuests();
     const auto refuses = [&](const char* place) {

@@ -168,6 +168,29 @@ TEST_P(SlowLineTest, WhoTurnsBackWhileTheNextPanelLoadsStaysWhereHeIs) {
         EXPECT_EQ(world().mapPanels->getCurrPanelIndex(), panel + 1);
     }
 }
+
+TEST_P(SlowLineTest, WhoeverIsImpatientWhileTheMapLeadsHimOnComesNoFurther) {
+    for (int sequence = 1; sequence <= 8; ++sequence) {
+        const std::string& level = world().mapLocations->findLevelBySeq(sequence)->uid;
+        world().mapLocations->unlockLevel(level, Locations::STATUS_UNLOCKED);
+        values().setPlayerScalar(level + "_stars", 1, true);
+    }
+    values().setPlayerScalar("starGate_fuel_1", Locations::STATUS_UNLOCKED, true);
+    world().mapView->panToLevel("land001_lvl0008");
+    platform->step(2000);
+    std::string& late = static_cast<SlowLine&>(*platform->files).late;
+    late = world().metaData->get<content::LandVO>("land002").panels[0];
+    world().mapLocations->setLevel("land001_lvl0008");
+    world().mapLocations->unlockNextLevel();
+    for (int frame = 0; frame < 300 && !world().mapPanels->isPanning(); ++frame) platform->step(17);
+    platform->step(600);
+    ASSERT_TRUE(world().mapPanels->isPanning());
+    for (const int way : {1, -1}) turn(way);
+    late.clear();
+    platform->step(6000);
+    EXPECT_EQ(world().mapPanels->getCurrPanelIndex(), 2);
+    EXPECT_TRUE(world().viewMaster->popupShowing()) << "the gate's";
+}
 INSTANTIATE_TEST_SUITE_P(, SlowLineTest, testing::Values("desktop", "web"));
 
 struct Asking : services::INotifications {
@@ -291,6 +314,14 @@ TEST_F(MapViewTest, ButtonsCountWhileTheMapSlidesButThoseThatNeedItInPlace) {
     levels::PopupLevelStart::getInstance(world()).close();
     tapInTheSlide("btn_market");
     EXPECT_TRUE(world().viewMaster->isViewShowing("popupStore", true)) << "and not the card of the level";
+
+    world().viewMaster->closePopup({}, false);
+    platform->step(2000);
+    world().mapView->panDirection(world().mapPanels->getCurrPanelIndex() == 0 ? 1 : -1);
+    platform->step(100);
+    ASSERT_TRUE(world().mapPanels->isPanning());
+    tapButton("ui_btn_special_location", 3000);
+    EXPECT_FALSE(world().worlds->isNormalWorld()) << "once the page has turned";
 }
 
 TEST_F(MapViewTest, AButtonThatIsTappedTwiceAnswersAlsoWhereTheTruckStopsBetweenTheTaps) {

@@ -64,6 +64,7 @@ TEST(ManyFingersTest, TakeTurns) {
         {"the stroke goes on after a pause", "a+1 a>3 . b+5 b- a>6 a-", "(1) 5 (3)"},
         {"it ends in the pause", "a+1 a>3 . b+5 b- a- a+6 a-", "(1) 5 6"},
         {"the thumb that holds the tablet slips", "a+1 . b+5 b- a>4 a-", "(1) 5"},
+        {"it slips during a swipe", "a+2 a>3 . b+12 b>13 a>4 b- a-", "(2) 12>13"},
         {"a tap while a list is dragged", "a+0 a>3 b+5 b- a>6 a-", "0>6"},
         {"it is longer than the drag", "a+0 a>3 b+5 a- b-", "0>3"},
         {"the list stands still", "a+0 a>3 . b+5 b- a>6 a-", "(0) 5 (3)"},

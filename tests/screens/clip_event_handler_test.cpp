@@ -197,11 +197,14 @@ TEST_F(PopupTest, TwoQuickThumbsPressTwoButtonsOneAfterTheOther) {
     EXPECT_EQ(taps, "left ");
     platform->step(1000);
     EXPECT_EQ(taps, "left right ");
+    for (const char* const button : {"left", "right", "left"}) tapButton("bank", button);
+    platform->step(1000);
+    EXPECT_EQ(taps, "left right left right left ");
 
     tapButton("bank", "btn_close");
     tapButton("bank", "left");
     platform->step(1000);
-    EXPECT_EQ(taps, "left right ") << "the popup has gone";
+    EXPECT_EQ(taps, "left right left right left ") << "the popup has gone";
 }
 
 TEST_F(PopupTest, AGameThatPlaysByItselfPressesTheDefaultButton) {

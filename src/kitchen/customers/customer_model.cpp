@@ -241,7 +241,7 @@ void CustomerModel::thaw() {
 
 void CustomerModel::doAction() {
     const std::vector<std::shared_ptr<Product>> carried = kitchen_.avatar->getAvatarProducts();
-    if (isServed() || state_ == STATE_LEAVING) return;
+    if (isServed() || state_ == STATE_LEAVING || (carried.empty() && !canBeServed())) return;
     bool giftGiven = false, taken = false;
     for (const auto& product : carried) {
         if (product->productVO().hasTag("@bene")) {
@@ -288,6 +288,7 @@ bool CustomerModel::handOver(const std::shared_ptr<Product>& product) {
 }
 
 void CustomerModel::giveGift(const Product& gift) {
+    quietUntil_ = time() + doubleTap;
     context_.grindableGoals->trackServeBene(gift, *this);
     if (const double hearts = gift.heartRewards(); hearts > 0)
         reel::TaskAnim::make(*kitchen_.animList, {.wait = 1})->addTask(base::guarded(this, [this, hearts] {
