@@ -36,7 +36,7 @@ EM_JS(void, siteOpen, (), {
         return typeof value === "string" ? decoder.decode(encoder.encode(value)) : value;
     };
     const call = (name) => (...words) => void calls.push(JSON.stringify([name].concat(words), whole));
-    const mapRests = () => Boolean(Module._mapRests());
+    const mapRests = () => Page.runs() && Boolean(Module._mapRests());
     const functionOf = (name) => name === "mapRests" ? mapRests : call(name);
     const game = new Proxy({}, {get : (nothing, name) => typeof name === "string" ? functionOf(name) : undefined});
     // What a name means there, with the object that it belongs to.

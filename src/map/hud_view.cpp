@@ -381,7 +381,7 @@ void HUDView::tapped(const std::string& name, stage::Clip& button) {
         const auto again = [this, name, button = std::static_pointer_cast<stage::Clip>(button.shared())] {
             if (button->stage() && context_.mapEvents->waitsForPlayer()) tapped(name, *button);
         };
-        if (!isArrow) context_.mapPanels->whenStill(base::guarded(this, again));
+        if (!isArrow && context_.mapPanels->isSliding()) context_.mapPanels->whenStill(base::guarded(this, again));
         return;
     }
     lastEffect_ = tapNow();

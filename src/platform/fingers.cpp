@@ -38,10 +38,12 @@ void Fingers::moved(std::int64_t finger, stage::Point place) {
 
 void Fingers::goOn(std::int64_t finger, stage::Point place) {
     const auto paused = paused_.find(finger);
-    if (!fingers_.empty() || paused == paused_.end() || stage::Tap::areNear(paused->second, place)) return;
-    fingers_.push_back({finger, paused->second, place, time_.sinceStart()});
-    fingers_.back().strokes = fingers_.back().onlyStrokes = fingers_.back().hasStroked = true;
+    if (paused == paused_.end() || stage::Tap::areNear(paused->second, place)) return;
+    const stage::Point from = paused->second;
     paused_.erase(paused);
+    if (std::any_of(fingers_.begin(), fingers_.end(), std::mem_fn(&Finger::strokes))) return;
+    fingers_.push_back({finger, from, place, time_.sinceStart()});
+    fingers_.back().strokes = fingers_.back().onlyStrokes = fingers_.back().hasStroked = true;
     giveTurns();
 }
 

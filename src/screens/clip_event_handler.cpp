@@ -308,7 +308,7 @@ bool ClipEventHandler::isNoticed() const { return context_.platform->time->since
 
 // A lesson lets only those taps through that it wants, and takes them as done.
 bool ClipEventHandler::isMeant(const stage::DisplayObject& tapped) const {
-    return isNoticed() || !base::has(description_.costs, tapped.name) || context_.nativeShell->game.isTutorialShowing();
+    return isNoticed() || !costs(tapped) || context_.nativeShell->game.isTutorialShowing();
 }
 
 // A finger that goes on tapping hasn't seen the popup yet. But some are only in a hurry.

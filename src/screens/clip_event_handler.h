@@ -5,6 +5,7 @@
 #include <string_view>
 #include <vector>
 
+#include "base/has.h"
 #include "platform/timers.h"
 #include "screens/page.h"
 
@@ -56,6 +57,7 @@ public:
     // Whoever taps again, since nothing seems to happen, hits what has just come in under his finger. Where a tap costs something, that
     // one doesn't count.
     bool isMeant(const stage::DisplayObject& tapped) const;
+    bool costs(const stage::DisplayObject& tapped) const { return base::has(description_.costs, tapped.name); }
 
     PopupMouseControl& control() override { return control_; }
     void pauseButtonAnim(bool pause) { pauseBtnAnim_ = pause; }  // the default button doesn't glitter meanwhile

@@ -124,7 +124,7 @@ void Self::select(const Part& tapped) {
     const stage::Point tap = context_.stage->pointer();
     if (part.tap == Tap::object) {
         last_ = {context_.platform->time->sinceStart(), tap};
-    } else if (popup_.takesTaps() || (part.object != button_.lock() && !stage::Tap::areNear(buttonTap_, tap))) {
+    } else if (popup_.takesTaps() || mayWait(part, tap)) {
         if (!popup_.takesTaps()) waiting_.push_back(part.object);
         button_ = part.object, buttonTap_ = tap;
     }
@@ -137,6 +137,12 @@ void Self::select(const Part& tapped) {
         popup_.selectItem(part.object->name);
 }
 
+// What others before it lead to may change a price.
+bool Self::mayWait(const Part& part, stage::Point tap) const {
+    const bool isAnother = part.object != button_.lock() && !stage::Tap::areNear(buttonTap_, tap);
+    return isAnother && (waiting_.empty() || !popup_.costs(*part.object));
+}
+
 void Self::tapWaiting() {
     if (waiting_.empty()) return;
     const auto object = waiting_.front().lock();
@@ -144,6 +150,7 @@ void Self::tapWaiting() {
     const Part* const part = partOf(object.get());
     const bool isThere = part && object->visible && object->stage() && !context_.viewMaster->isCovered(*object);
     if (isThere && !context_.nativeShell->game.isTutorialShowing()) select(*part);
+    if (popup_.takesTaps()) waiting_.clear();  // nothing has come of it
 }
 
 // Its first tap has opened the popup, or ticked a row; the second one undoes nothing, nor does it mean what happens to lie there now.

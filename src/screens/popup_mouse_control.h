@@ -66,6 +66,7 @@ private:
     bool endsDoubleTap(const stage::Event& event) const;
     const Part* partOf(const stage::DisplayObject* object) const;
     void select(const Part& part);
+    bool mayWait(const Part& part, stage::Point tap) const;
     void tapped(stage::Event& event);
     void tappedBeside(stage::Event& event);
     void pressed(stage::Event& event);

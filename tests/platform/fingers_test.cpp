@@ -62,6 +62,7 @@ TEST(ManyFingersTest, TakeTurns) {
         {"it comes during a long one, and goes", "a+1 a>2 b+5 a>3 a>4 a>5 a>6 a>7 a>8 a>9 b- a-", "1>9"},
         {"a tap during a stroke", "a+1 a>3 b+5 b- a>6 a-", "(1) 5 (3)"},
         {"the stroke goes on after a pause", "a+1 a>3 . b+5 b- a>6 a-", "(1) 5 (3)"},
+        {"it goes on beside a thumb that rests", "a+1 a>3 . b+5 . a>6 a- b-", "(1) (5) (3)"},
         {"it ends in the pause", "a+1 a>3 . b+5 b- a- a+6 a-", "(1) 5 6"},
         {"the thumb that holds the tablet slips", "a+1 . b+5 b- a>4 a-", "(1) 5"},
         {"it slips during a swipe", "a+2 a>3 . b+12 b>13 a>4 b- a-", "(2) 12>13"},

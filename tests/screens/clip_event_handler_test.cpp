@@ -201,10 +201,20 @@ TEST_F(PopupTest, TwoQuickThumbsPressTwoButtonsOneAfterTheOther) {
     platform->step(1000);
     EXPECT_EQ(taps, "left right left right left ");
 
+    taps.clear();
+    for (const char* const button : {"left", "right", "left"}) tapButton("bank", button);
+    stage::DisplayObject& right = *clips::FindChild::byName("right", platform->stage.get());
+    right.visible = false;
+    platform->step(1000);
+    right.visible = true;
+    tapButton("bank", "right");
+    platform->step(1000);
+    EXPECT_EQ(taps, "left right ") << "what led to nothing keeps no others for later";
+
     tapButton("bank", "btn_close");
     tapButton("bank", "left");
     platform->step(1000);
-    EXPECT_EQ(taps, "left right left right left ") << "the popup has gone";
+    EXPECT_EQ(taps, "left right ") << "the popup has gone";
 }
 
 TEST_F(PopupTest, AGameThatPlaysByItselfPressesTheDefaultButton) {
