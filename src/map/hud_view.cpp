@@ -378,10 +378,12 @@ void HUDView::tapped(const std::string& name, stage::Clip& button) {
     if (loans_.empty() && !isSwitch && !mayGoOn()) return;
     context_.audio->play("snd_click_generic");
     if (comesTooEarly) {
-        const auto again = [this, name, button = std::static_pointer_cast<stage::Clip>(button.shared())] {
-            if (button->stage() && context_.mapEvents->waitsForPlayer()) tapped(name, *button);
+        constexpr std::int64_t soon = 1000;  // a panel that has to be loaded first may take long
+        const auto again = [this, name, button = std::static_pointer_cast<stage::Clip>(button.shared()), began = tapNow().time] {
+            const bool isSoon = tapNow().time - began <= soon;
+            if (isSoon && button->stage() && context_.mapEvents->waitsForPlayer()) tapped(name, *button);
         };
-        if (!isArrow && context_.mapPanels->isSliding()) context_.mapPanels->whenStill(base::guarded(this, again));
+        if (!isArrow) context_.mapPanels->whenStill(base::guarded(this, again));
         return;
     }
     lastEffect_ = tapNow();

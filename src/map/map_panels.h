@@ -34,8 +34,7 @@ public:
     void panDirection(int panels, Arrived arrived = {});  // to the right, or to the left below 0
     void panToLocation(std::string_view land, Arrived arrived = {});
     bool isPanning() const { return target_ != current_; }
-    bool isSliding() const { return isPanning() && next_.page; }           // all has been loaded
-    void whenStill(Arrived then) { arrived_.push_back(std::move(then)); }  // while it slides
+    void whenStill(Arrived then) { arrived_.push_back(std::move(then)); }  // while it pans
     // The next panel is still loading: whoever goes the other way now stays where he is.
     bool turnsBack(int panels) const { return isPanning() && shown_.page && !next_.page && (target_ > current_) == (panels < 0); }
 
