@@ -135,7 +135,8 @@ Value pageLogin(Asked& asked) {
     const std::string account = asked.text("account");
     if (!mayBeAccount(account)) throw Refusal(mismatchStatus, "An account is 1 to 64 letters, digits, dots, dashes and underscores.");
     if (isDevicesOwn(account)) throw Refusal(mismatchStatus, "Devices name players of their own so. Put a word before it: user-" + account);
-    return Value::record({{"proof", signAccount(asked.records, account, asked.now)}});
+    return Value::record(
+        {{"proof", signAccount(asked.records, account, asked.now)}, {"energy", giftOf(asked, "ps_supplies")["diff"].toInt()}});
 }
 
 Value networkJoin(Asked& asked) {

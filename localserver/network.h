@@ -16,7 +16,8 @@
 //
 // A site does the rest for its players, with its key:
 //
-//   page.login        account                              {proof}: with it the account plays, for a day
+//   page.login        account                              {proof, energy}: with the proof the account plays, for a day; so much energy
+//                                                          does a friend's gift bring
 //   page.sell         player productId order seen          {payment_id}: the player has it, and his game hears of it
 //   network.send      account recipients requestType item  {complete: [ids of recipients]}; `item`: a value, or a gate
 //                     order

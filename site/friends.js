@@ -23,7 +23,7 @@ async function showDoor() {
 
 // ---- What they tell each other. The game says when its map shows and when somebody cooks: nothing disturbs him then
 
-const present = (item, count = 1) => item === 'ps_supplies' ? `${5 * count} energy` : 'a present';
+const present = (item, count = 1) => item === 'ps_supplies' ? `${site.energy * count} energy` : 'a present';
 const sentences = {  // and what he may answer, and hears when that comes too late
   wish: item => [`would like ${present(item)}`, 'Give'],
   help: () => ['could use your help at a gate', 'Help', 'That gate needs no more help from you.'],

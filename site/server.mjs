@@ -60,8 +60,8 @@ async function tellGame(action, args) {
 const answers = {
   // Who plays: asked for each view of the page, so that the proof is fresh.
   async view(account) {
-    const {proof} = await tellGame('page.login', {account});
-    return {account, proof, player: site.people[account], friends: site.friendsOf(account), products, address: addressForFriends()};
+    const {proof, energy} = await tellGame('page.login', {account});
+    return {account, proof, energy, player: site.people[account], friends: site.friendsOf(account), products, address: addressForFriends()};
   },
   // Here the money would be taken: the price of `products`, whatever the browser says. The game server knows what is on sale. The order has
   // the account in it: nobody can use up somebody else's.

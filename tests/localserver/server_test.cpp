@@ -1144,6 +1144,15 @@ TEST_F(SiteServerTest, SellsAndGivesOnceHoweverOftenTheSiteAsks) {
     EXPECT_EQ(gifts(mila).size(), 2u) << "nobody lives on his friends";
 }
 
+TEST_F(SiteServerTest, TellsTheSiteHowMuchAGiftBrings) {
+    sheets.set("Gifts", base::parseJson(R"({"gift_ps_supplies": {"scalar": "ps_supplies", "quantity": "8"}})"));
+    const std::string noor = joinFromSite("7");
+    EXPECT_EQ(ofSite("page.login", Value::record({{"account", "7"}}))["result"]["energy"], 8);
+    ofSite("network.send", gift("7", "ps_supplies"));
+    const Value answer = ask(batch(noor, {command("player.getScalars")}))["data"][0];
+    EXPECT_EQ(answer["messages"]["acceptedGifts"][0]["message"]["data"]["diff"].toInt(), 8);
+}
+
 TEST_F(SiteServerTest, RefusesWhatOnlyTheSiteMayDoAndWhatMakesNoSense) {
     const std::string mila = joinFromSite("mila-42"), site = "the key of the site";
     joinFromSite("7");
