@@ -178,6 +178,7 @@ Value networkSend(Asked& asked) {
     if (const Value given = order.empty() ? Value() : asked.records.answer(account, token, asked.now); !given.isNone()) return given;
     const auto type = static_cast<Request>(asked.arguments["requestType"].toInt());
     if (!canBeSent(asked, type, item)) throw Refusal(refusedStatus, "Nobody can send \"" + item + "\" in this way.");
+    const bool isTrial = asked.arguments["isTrial"].truthy();
     Value known = counts(asked, account), complete = Value::list();
     Value sent = known["sent"].copy();
     std::vector<std::string> recipients;
@@ -191,14 +192,16 @@ Value networkSend(Asked& asked) {
             if (sent[count].toInt() >= mostSent) continue;
             sent.set(count, sent[count].toInt() + 1);
         }
+        complete.push(friendId);
+        if (isTrial) continue;
         // Friends of the world give once a day: else each gift would be the answer to another one.
         const bool hasGiven = type == Request::gift && known["givers"].has(friendId);
         if (!hasGiven || !asked.records.secretOf(friendId).empty()) sendRequest(asked, account, friendId, type, item);
         if (type == Request::gift) known.set("givers", known["givers"].copy().set(friendId, true));
-        complete.push(friendId);
     }
-    asked.records.setNote(account, giftCounts, known.set("sent", sent));
     const Value answer = Value::record({{"complete", complete}});
+    if (isTrial) return answer;
+    asked.records.setNote(account, giftCounts, known.set("sent", sent));
     if (!order.empty()) asked.records.rememberAnswer(account, token, answer, asked.now);
     return answer;
 }

@@ -19,8 +19,8 @@
 //   page.login        account                              {proof, energy}: with the proof the account plays, for a day; so much energy
 //                                                          does a friend's gift bring
 //   page.sell         player productId order seen          {payment_id}: the player has it, and his game hears of it
-//   network.send      account recipients requestType item  {complete: [ids of recipients]}; `item`: a value, or a gate
-//                     order
+//   network.send      account recipients requestType item  {complete: [ids of recipients]}; `item`: a value, or a gate. A trial sends
+//                     order isTrial                        nothing, and tells whom it would reach
 //
 // What comes again under the same order was done before. Where the world is played, all of them let everybody in as anybody, and nothing
 // costs money: a server that is open to others does so only when it is told to.

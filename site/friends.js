@@ -43,13 +43,13 @@ function sayReached(accounts, what = 'It', nobody = limits) {
   say(people.length ? `${what} is on its way to ${listed(people)}.` : nobody, people);
 }
 
-let letters = [], inBox = [], mapShowsAt = Infinity, tellFriends = () => {};
+let letters = [], helpers = [], inBox = [], mapShowsAt = Infinity, tellFriends = () => {};
 const read = new Set();  // whatever the server says meanwhile
 
 async function hearNews() {
   for (let version;;) {
     const news = await tell('news', {version}), isNew = JSON.stringify(news.friends) !== JSON.stringify(site.friends);
-    ({version} = news);
+    ({version, helpers} = news);
     site.friends = news.friends;
     letters = news.letters.filter(({id}) => !read.has(id));
     if (inBox.length && !news.letters.some(({id}) => inBox.includes(id))) find('dialog')?.close();  // answered on another device of his
@@ -86,10 +86,11 @@ async function readLetters() {
 
 // Gives whom it has reached, or nothing.
 async function send(what, item, recipients, title, verb) {
-  const people = friendsOf(recipients);
-  if (people.length === 0) return void choose(Object.keys(site.friends).length ? 'You have chosen nobody' : 'Nobody else is here yet');
+  const people = friendsOf(recipients), isHelp = what === 'help';
+  const none = isHelp ? 'All your friends have helped' : 'You have chosen nobody';
+  if (people.length === 0) return void choose(Object.keys(site.friends).length ? none : 'Nobody else is here yet');
   if (!await choose(title, listed(people), [['yes', verb]], people)) return;
   const {complete} = await tell('send', {what, item, recipients, order: newOrder()});
-  sayReached(complete, what === 'gift' ? 'Your gift' : 'Your question', what === 'help' ? 'All your friends have helped there.' : undefined);
+  sayReached(complete, what === 'gift' ? 'Your gift' : 'Your question', isHelp ? 'None of your friends can help there now.' : undefined);
   return complete;
 }

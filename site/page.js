@@ -76,7 +76,10 @@ var PAGE = {
     const complete = await send(asks ? 'wish' : 'gift', giftId, recipientIds, title, asks ? 'Ask' : 'Send');
     if (complete && !asks) gamecontent.giftsSent(complete);
   },
-  startStaffing: ({staffingUId}) => send('help', staffingUId, Object.keys(site.friends), 'Ask for help at the gate?', 'Ask'),
+  startStaffing({staffingUId}) {
+    const hasHelped = account => helpers.some(({friend, gate}) => friend === account && gate === staffingUId);
+    send('help', staffingUId, Object.keys(site.friends).filter(account => !hasHelped(account)), 'Ask for help at the gate?', 'Ask');
+  },
   async startInvite({callback, cancelCallback}) {
     const invites = await choose('Invite a friend', `Send them this address: ${site.address}`, [['yes', 'I have sent it']]);
     answer(invites ? callback : cancelCallback, []);

@@ -54,9 +54,9 @@ export class People {
     if (!this.letters.some(known => known.id === letter.id || (!known.isRead && says(known) === says(letter))))
       this.letters.push({...letter, at: Date.now()});
   }
-  hasHelped(friend, account, gate) {
-    return this.letters.some(({from, to, what, item, isGiven}) =>
-      isGiven && what === 'help' && from === account && to === friend && item === gate);
+  // Who has helped this account, and at which gates.
+  helpersOf(account) {
+    return this.letters.filter(({to, what}) => to === account && what === 'helped').map(({from, item}) => ({friend: from, gate: item}));
   }
   unread(account) {
     return this.letters.filter(letter => letter.to === account && !letter.isRead && isFresh(letter));

@@ -79,16 +79,15 @@ const answers = {
       site.keep();
     }
   },
-  // A gift goes out at once. Whoever is asked for one, or for help at a gate, finds a letter. Gives whom it has reached.
+  // A gift goes out at once. Whoever is asked for one, or for help at a gate, finds a letter if he can give that now. Gives whom it has
+  // reached.
   async send(account, {what, item, recipients, order}) {
-    const friends = recipients.filter(friend => Object.hasOwn(site.friendsOf(account), friend) && !site.hasHelped(friend, account, item));
-    const isGift = what === 'gift', id = `${account} ${order}`;
-    // The game server refuses what nobody can give, also when it is for nobody yet.
-    const {complete} = await tellGame('network.send', {account, ...request(what, item), order: id, recipients: isGift ? friends : []});
-    const reached = isGift ? complete : friends;
-    for (const to of reached) site.write({id: `${id} ${to}`, from: account, to, what, item});
+    const friends = recipients.filter(friend => Object.hasOwn(site.friendsOf(account), friend)), id = `${account} ${order}`;
+    const sent = {account, ...request(what, item), order: id, recipients: friends, isTrial: what !== 'gift'};
+    const {complete} = await tellGame('network.send', sent);
+    for (const to of complete) site.write({id: `${id} ${to}`, from: account, to, what, item});
     site.keep();
-    return {complete: reached};
+    return {complete};
   },
   // The player has read these letters. Where he was asked for something and agrees, the one who asks has it from him: once, also when he
   // agrees in two tabs or when an answer is lost, since the game server knows the order.
@@ -120,7 +119,8 @@ const answers = {
   // Comes as soon as there is something else than the page knows, or after a while.
   async news(account, {version}) {
     for (const end = Date.now() + 20000;;) {
-      const news = {friends: site.friendsOf(account), letters: site.unread(account)}, now = hash(JSON.stringify(news));
+      const news = {friends: site.friendsOf(account), letters: site.unread(account), helpers: site.helpersOf(account)};
+      const now = hash(JSON.stringify(news));
       if (now !== version || Date.now() >= end) return {...news, version: now};
       await once(site.changes, 'change', {signal: AbortSignal.timeout(end - Date.now())}).catch(() => {});
     }

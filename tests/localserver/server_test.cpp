@@ -1140,7 +1140,11 @@ TEST_F(SiteServerTest, SellsAndGivesOnceHoweverOftenTheSiteAsks) {
     EXPECT_EQ(gifts(mila).size(), 0u);
     for (const char* const none : {"nobody", "mila-42"})
         EXPECT_EQ(ofSite("network.send", gift(none, "ps_supplies"))["result"]["complete"].size(), 0u) << none;
-    for (int wishes = 0; wishes < 3; ++wishes) ofSite("network.send", gift("7", "ps_supplies").set("requestType", 3));
+    const Value wish = gift("7", "ps_supplies").set("requestType", 3), trial = wish.copy().set("isTrial", true);
+    for (const std::size_t reached : {1u, 1u, 0u}) {
+        for (int trials = 0; trials < 3; ++trials) EXPECT_EQ(ofSite("network.send", trial)["result"]["complete"].size(), reached);
+        ofSite("network.send", wish);
+    }
     EXPECT_EQ(gifts(mila).size(), 2u) << "nobody lives on his friends";
 }
 

@@ -56,12 +56,28 @@ test('Gifts, help at a gate and who has passed whom reach an open page at once, 
   await ben.ask('read', {letters: letters.map(({id}) => id), agrees: true});
   assert.deepEqual(await ada.goods(), ['land002_lvl0014']);
   assert.deepEqual((await ada.letters()).map(({from, what}) => [from, what]), [[ben.account, 'helped']]);
-  const help = {what: 'help', item: 'staffGate_1', recipients: [ben.account, cho.account]};
-  assert.deepEqual(await ada.ask('send', {...help, order: 'e'}), {complete: [cho.account]}, 'Ben has helped there');
-  await ada.game.ask([{action: 'player.getScalars', args: {}}], {values: {staffGate_1: [2, Date.now()]}});  // it opens
-  const waiting = (await cho.letters()).map(({id}) => id);
-  assert.deepEqual(await cho.ask('read', {letters: waiting, agrees: true}), {complete: []}, 'too late');
   assert.equal(await ada.ask('send', {...wish, item: 'ps_hardCash', order: 'd', recipients: [ben.account]}), 422, 'nobody can give that');
+});
+
+test('Nobody is asked for what he can\'t give any more', async () => {
+  const both = [ben.account, cho.account], help = {what: 'help', item: 'staffGate_1'};
+  const ask = async (order, what) => (await ada.ask('send', {...what, order, recipients: both})).complete;
+  const agree = async who => who.ask('read', {letters: (await who.letters()).map(({id}) => id), agrees: true});
+  for (const order of ['a', 'b']) {
+    assert.deepEqual(await ask(order, wish), both);
+    await agree(ben);
+  }
+  assert.deepEqual(await ask('c', wish), [cho.account], 'Ben has given twice today');
+  assert.deepEqual(await ben.letters(), []);
+
+  assert.deepEqual(await ask('d', help), both);
+  await agree(ben);
+  assert.deepEqual((await ada.ask('news')).helpers, [{friend: ben.account, gate: 'staffGate_1'}]);
+  assert.deepEqual(await ask('e', help), [cho.account], 'Ben has helped there');
+  await ada.game.ask([{action: 'player.getScalars', args: {}}], {values: {staffGate_1: [2, Date.now()]}});  // it opens
+  assert.deepEqual(await ask('f', help), []);
+  await agree(cho);
+  assert.equal((await ada.ask('news')).helpers.length, 1, 'too late');
 });
 
 test('The same name is the same player, in any script and on any device', async () => {

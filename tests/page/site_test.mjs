@@ -141,6 +141,13 @@ test('Two friends play with each other, one by finger, and one whom another addr
     await given;
     const [hers] = (await ada.program.pages()).slice(-1), told = await hers.evaluate(() => window.told.filter(Boolean));
     assert.deepEqual(told, ['Your question is on its way to Ben.', 'Ben sent you 5 energy.']);
+
+    const cho = await (await site.enter('Cho')).play(), item = 'staffGate_1';
+    await known.ask('send', {what: 'help', item, order: 'a', recipients: [cho.account]});
+    await cho.ask('read', {letters: (await cho.letters()).map(({id}) => id), agrees: true});
+    await sees(page, 'Cho helped you at the gate');
+    await page.evaluate(gate => window.PAGE.startStaffing({staffingUId: gate}), item);
+    assert.equal(await page.$eval('dialog p', names => names.textContent), 'Ada', 'only who can still help is asked');
   } finally {
     site.close();
     await Promise.all([ada.close(), ben.close()]);
