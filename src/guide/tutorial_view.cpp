@@ -116,7 +116,7 @@ void fitBubble(stage::Clip& speech, const std::string& words, bool hasButton) {
 }  // namespace
 
 TutorialView::TutorialView(game::CorvaneContext& context, TutorialTouchControl& touchControl, base::Callback<void()> stuck)
-    : context_(context), touchControl_(touchControl), stuck_(std::move(stuck)) {}
+    : context_(context), touchControl_(touchControl), stuck_(std::move(stuck)), missedTaps_(*context.stage) {}
 
 std::int64_t TutorialView::time() const { return context_.pauseAnimControl->time; }
 
@@ -141,6 +141,7 @@ void TutorialView::startTutorialStep(const content::TutorialStepVO& step) {
     step_ = &step;
     highlighted_.reset();
     clickObject_.reset();
+    wasAhead_ = hasBegun() && missedTaps_.takeOut([this](const stage::Tap& tap) { return isAhead(tap); });
     reel::TaskAnim::make(*animList_, {.wait = base::toInt64(step.delay * 1000)})->addTask([this] {
         waitsSince_ = time();
         nextSearch_ = 0;
@@ -152,6 +153,7 @@ void TutorialView::endTutorialStep() {
     if (shown_) answer_ = {time(), context_.stage->pointer()};
     animList_->clearAnims(true);
     hide();
+    step_ = nullptr;
 }
 
 void TutorialView::endTutorialSequence() {
@@ -160,7 +162,7 @@ void TutorialView::endTutorialSequence() {
     context_.tutLayer->removeChildren();
     animList_ = nullptr;
     scrimLayer_ = borderLayer_ = speechLayer_ = nullptr;
-    step_ = nullptr;
+    if (std::exchange(isPressed_, false)) missedTaps_.pressAgain();
     constexpr std::int64_t untilChefGoesOn = 50;  // with what he had been told before
     if (!missedTaps_.empty()) context_.clock->schedule(base::on<&TutorialView::makeUpForTaps>(this), untilChefGoesOn);
 }
@@ -246,20 +248,21 @@ bool TutorialView::meetsHighlighted(stage::Point place) const {
 // Fingers are large. What meets something else in the hole means what the step wants: it goes to the middle of the hole. The game would
 // take some of these taps, too, but the step wouldn't hear of them.
 void TutorialView::guideTap(stage::Event& event) {
-    if (event.type == stage::events::mouseDown) isSecondTap_ = answer_.isRepeatedBy({time(), event.position});
+    const bool meetsLesson = context_.tutLayer->contains(*event.target);
+    if (event.type == stage::events::mouseDown) {
+        isSecondTap_ = answer_.isRepeatedBy({time(), event.position});
+        isPressed_ = meetsLesson && !isSecondTap_;
+    }
     if (isSecondTap_) return event.stopImmediatePropagation();
-    if (isMeantForKitchen(event)) {
-        event.stopImmediatePropagation();
-        const stage::Tap tap{time(), event.position};
-        if (event.type == stage::events::mouseUp && (missedTaps_.empty() || !missedTaps_.back().isRepeatedBy(tap)))
-            missedTaps_.push_back(tap);
+    if (meetsLesson && comesTooEarly(event)) {
+        if (shown_) event.stopImmediatePropagation();
+        if (event.type == stage::events::mouseUp) miss({time(), event.position});
         return;
     }
-    if (comesAhead(event)) isAhead_ = true;
     const auto* const border = byName("border", borderLayer_.get());
     if (!border || clickObject_.expired()) return;
     const stage::Point edge = clips::ViewUtils::getClosestPoint(*border, *context_.stage, event.position.x, event.position.y);
-    const bool nearlyMeetsHole = context_.stage->fingers && context_.tutLayer->contains(*event.target) && !isNextButton(*event.target) &&
+    const bool nearlyMeetsHole = context_.stage->fingers && meetsLesson && !isNextButton(*event.target) &&
                                  stage::Tap::areNear(edge, event.position, stage::fingerReach);
     if (!nearlyMeetsHole && (!liesBelow(*event.target) || isWanted(event.target, event.position))) return;
     event.stopImmediatePropagation();
@@ -272,15 +275,33 @@ void TutorialView::tapInHole() const {
     const stage::Rect hole = border->bounds(*context_.stage);
     const stage::Point middle{hole.x + hole.width / 2, hole.y + hole.height / 2};
     if (!isWanted(context_.stage->objectAt(middle).get(), middle)) return;
-    context_.stage->pointerPressed(middle);
-    context_.stage->pointerReleased(middle);
+    context_.stage->tap(middle);
+}
+
+bool TutorialView::hasBegun() const { return cameAt_ <= time(); }
+
+// Nobody has seen the step yet, or it has been done already. In a kitchen it takes longer to notice the first one.
+bool TutorialView::comesTooEarly(const stage::Event& event) const {
+    const std::int64_t early = isNextButton(*event.target) ? toReachForNext : toNotice;
+    return !shown_ || wasAhead_ || (time() - cameAt_ < early && context_.nativeShell->game.isLevelPlaying());
+}
+
+void TutorialView::miss(const stage::Tap& tap) {
+    const bool isCooking = context_.nativeShell->game.isLevelPlaying();
+    if (!shown_ && !wasAhead_ && (hasBegun() || !isCooking) && isAhead(tap))
+        wasAhead_ = true;
+    else if (hasBegun() || isCooking)
+        missedTaps_.add(tap, {context_.tutLayer});
 }
 
 // Whoever knows what he wants taps it as soon as he sees it.
-bool TutorialView::comesAhead(const stage::Event& event) const {
-    if (shown_ || !step_ || event.type != stage::events::click || !context_.tutLayer->contains(*event.target)) return false;
-    const auto object = findVisible(step_->clickObject, context_);
-    return object && !context_.viewMaster->isCovered(*object) && object->bounds(*context_.stage).contains(event.position);
+bool TutorialView::isAhead(const stage::Tap& tap) const {
+    const auto object = step_ ? findVisible(step_->clickObject, context_) : nullptr;
+    return object && !context_.viewMaster->isCovered(*object) && object->bounds(*context_.stage).contains(tap.place);
+}
+
+void TutorialView::goAhead() {
+    if (std::exchange(wasAhead_, false)) tapInHole();
 }
 
 const stage::Container* TutorialView::nextButton() const {
@@ -294,27 +315,14 @@ bool TutorialView::isNextButton(const stage::DisplayObject& tapped) const {
     return next && next->contains(tapped);
 }
 
-bool TutorialView::isMeantForKitchen(const stage::Event& event) const {
-    const std::int64_t early = isNextButton(*event.target) ? toReachForNext : toNotice;
-    return time() - cameAt_ < early && context_.nativeShell->game.isLevelPlaying() && context_.tutLayer->contains(*event.target);
-}
-
 void TutorialView::makeUpForTaps() {
-    stage::Stage& stage = *context_.stage;
-    const bool isDown = stage.pointerDown(), isSecondTap = isSecondTap_;
-    const stage::Point press = stage.pressedAt(), finger = stage.pointer();
     const stage::Tap answer = std::exchange(answer_, {});  // they came before it, also where its button was
-    for (const stage::Tap& tap : std::exchange(missedTaps_, {})) {
-        if (!context_.nativeShell->game.isLevelPlaying() || context_.viewMaster->popupShowing()) break;
-        context_.kitchenController->kitchen()->userControl->forgetLastTap();  // there was more time between them
-        stage.pointerPressed(tap.place);
-        stage.pointerReleased(tap.place);
-    }
+    const bool isSecondTap = isSecondTap_;
+    missedTaps_.makeUp([this] {
+        if (context_.nativeShell->game.isLevelPlaying())  // there was more time between them
+            context_.kitchenController->kitchen()->userControl->forgetLastTap();
+    });
     answer_ = answer;
-    if (!isDown) return;
-    // The player has gone on: this finger still has to be lifted.
-    stage.pointerPressed(press);
-    stage.pointerMoved(finger);
     isSecondTap_ = isSecondTap;
 }
 
@@ -340,11 +348,11 @@ void TutorialView::show() {
         addBorder(*hole);
         addArrow(*hole);
         if (!clickObject_.expired())  // he does that now
-            std::erase_if(missedTaps_, [&](const stage::Tap& tap) { return hole->contains(scrimLayer_->toLocal(tap.place)); });
+            missedTaps_.takeOut([&](const stage::Tap& tap) { return hole->contains(scrimLayer_->toLocal(tap.place)); });
     }
     touchControl_.connectItem(clickObject_.lock().get());
     addSpeech();
-    if (std::exchange(isAhead_, false)) context_.clock->schedule(base::on<&TutorialView::tapInHole>(this), 0);
+    if (wasAhead_) context_.clock->schedule(base::on<&TutorialView::goAhead>(this), 0);
     const base::Callback<void()> ready = base::guarded(speechLayer_.get(), [this, step = step_] {
         if (!shown_ || step_ != step) return;
         cameAt_ = std::min(cameAt_, time());
@@ -357,7 +365,7 @@ void TutorialView::show() {
 
 // Nothing shows, and nothing takes taps.
 void TutorialView::hide() {
-    shown_ = isAhead_ = false;
+    shown_ = wasAhead_ = false;
     context_.tutLayer->alpha = 1;
     context_.tutLayer->visible = true;
     touchControl_.reset();

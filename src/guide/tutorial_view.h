@@ -7,8 +7,7 @@
 
 #include "base/callback.h"
 #include "base/object.h"
-#include "stage/container.h"
-#include "stage/tap.h"
+#include "screens/missed_taps.h"
 
 namespace content {
 struct TutorialStepVO;
@@ -31,7 +30,8 @@ class TutorialTouchControl;
 // when it has gone or moved on. When a popup covers it, the step stands aside until the player has closed that.
 //
 // Lessons come while the player cooks. Fingers that were on their way then meant the kitchen: until he can have noticed the lesson, taps
-// don't end it, and the kitchen hears of them afterwards. Elsewhere whoever taps what a step is about to point at has done it.
+// don't end it, and the kitchen hears of them afterwards. Whoever taps ahead what the next step is about to point at has done it, and
+// what he taps between two steps, or as the last one ends, counts after the lesson.
 class TutorialView : public base::Object {
 public:
     // `stuck` hears that it hasn't come for so long that the player had better go on without the tutorial.
@@ -55,9 +55,12 @@ private:
     void hide();
     void guideTap(stage::Event& event);
     bool isNextButton(const stage::DisplayObject& tapped) const;
-    bool isMeantForKitchen(const stage::Event& event) const;
+    bool hasBegun() const;  // the player has seen it, or could have
+    bool comesTooEarly(const stage::Event& event) const;
+    void miss(const stage::Tap& tap);
     void makeUpForTaps();
-    bool comesAhead(const stage::Event& event) const;
+    bool isAhead(const stage::Tap& tap) const;
+    void goAhead();
     void tapInHole() const;
     bool liesBelow(const stage::DisplayObject& tapped) const;
     bool isWanted(const stage::DisplayObject* tapped, stage::Point place) const;
@@ -80,11 +83,12 @@ private:
     stage::Point place_;           // where the highlighted object was last seen
     std::int64_t stillSince_ = 0;  // it has stood there
     std::int64_t nextSearch_ = 0, waitsSince_ = 0;
-    std::int64_t cameAt_ = 0;             // the lesson, with its first step
-    std::vector<stage::Tap> missedTaps_;  // before he can have noticed it: they were meant for the kitchen
-    stage::Tap answer_;                   // to the last step: its second half says nothing to the next one, nor to what lies below
+    std::int64_t cameAt_ = 0;  // the lesson, with its first step
+    screens::MissedTaps missedTaps_;
+    stage::Tap answer_;  // to the last step: its second half says nothing to the next one, nor to what lies below
     bool isSecondTap_ = false;
-    bool isAhead_ = false;  // the player has done what the step wants before it could show that
+    bool isPressed_ = false;  // the last finger has come down on the lesson
+    bool wasAhead_ = false;   // the player has done what the step wants before it could show that
     bool shown_ = false;
 };
 

@@ -87,7 +87,7 @@ void Fingers::giveTurns() {
         const auto first = fingers_.begin(), others = first + 1;
         if (first->strokes) {  // whatever moves or rests beside it means nothing, and two fingers that pinch turn no page
             first->onlyStrokes |= std::any_of(others, fingers_.end(), std::mem_fn(&Finger::strokes));
-            const auto isIdle = [dragsList = dragsList_()](const Finger& each) { return dragsList || each.strokes || each.rests; };
+            const auto isIdle = [this](const Finger& each) { return each.strokes || each.rests || isDeaf_(each.from); };
             fingers_.erase(std::remove_if(others, fingers_.end(), isIdle), fingers_.end());
         }
         if (!first->points) begin(*first);

@@ -13,15 +13,15 @@ inline constexpr stage::Point nowhere{-1000, -1000};  // also a finger meets not
 
 // The game knows one pointer. Fingers take turns with it in the order in which they come down: of two quick thumbs the second one is often
 // there before the first is up. One that rests while others play gives way, and has pressed nothing. While one drags a list, others press
-// nothing: what they touch may have come there just now, or cost money. The mouse is a finger, too.
+// only what `isDeaf` lets them: the rest may have come there just now, or cost money. The mouse is a finger, too.
 class Fingers {
 public:
     static constexpr std::int64_t mouse = -1;        // all others have numbers from 0 on
     static constexpr std::int64_t restsAfter = 400;  // milliseconds in one place
 
     using Act = void (stage::Stage::*)(stage::Point);
-    Fingers(const base::TimeSource& time, std::function<void(Act, stage::Point)> point, std::function<bool()> dragsList)
-        : time_(time), point_(std::move(point)), dragsList_(std::move(dragsList)) {}
+    Fingers(const base::TimeSource& time, std::function<void(Act, stage::Point)> point, std::function<bool(stage::Point)> isDeaf)
+        : time_(time), point_(std::move(point)), isDeaf_(std::move(isDeaf)) {}
 
     void down(std::int64_t finger, stage::Point place);
     void moved(std::int64_t finger, stage::Point place);
@@ -46,7 +46,7 @@ private:
 
     const base::TimeSource& time_;
     const std::function<void(Act, stage::Point)> point_;
-    const std::function<bool()> dragsList_;
+    const std::function<bool(stage::Point)> isDeaf_;
     std::vector<Finger> fingers_;                  // the first one points
     std::map<std::int64_t, stage::Point> paused_;  // who has given way in the middle of a stroke may go on with it from there
 };

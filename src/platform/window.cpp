@@ -151,7 +151,7 @@ struct Window::Work {
     Surround surround{*platform.files};
     Held<SDL_Cursor> arrow{SDL_CreateSystemCursor(SDL_SYSTEM_CURSOR_ARROW)}, hand{SDL_CreateSystemCursor(SDL_SYSTEM_CURSOR_HAND)};
     Fingers fingers{*platform.time, [this](Fingers::Act act, stage::Point place) { ((*platform.listener(place)).*act)(place); },
-                    [this] { return !platform.stage->mouseChildren; }};
+                    [this](stage::Point place) { return platform.stage->isDeafAt(place); }};
     bool showsHand = false, typing = false, full = false, upright = false;
     unsigned turn = 0;
     bool lost = true;  // what the window showed; it must be drawn in any case

@@ -56,7 +56,7 @@ private:
 }  // namespace
 
 ClipEventHandler::ClipEventHandler(game::CorvaneContext& context, PopupDescription description)
-    : Page(context), description_(std::move(description)), control_(context, *this) {}
+    : Page(context), description_(std::move(description)), control_(context, *this), tapsBehind_(context, *this) {}
 ClipEventHandler::~ClipEventHandler() { close(); }
 
 void ClipEventHandler::open() {
@@ -257,6 +257,7 @@ std::shared_ptr<reel::AnimList> ClipEventHandler::slideOut() {
     buttonClickEnabled_ = false;
     enableClicks_.stop();
     if (std::exchange(leaving_, true)) return slide_;
+    if (const auto harness = harness_.lock()) tapsBehind_.listen(*harness);
     fadeScrim(1, 0, 300);
     const auto list = makeSlide();
     if (movesByFrames()) {

@@ -8,6 +8,7 @@
 #include "base/has.h"
 #include "platform/timers.h"
 #include "screens/page.h"
+#include "screens/taps_behind.h"
 
 namespace reel {
 class AnimList;
@@ -99,6 +100,7 @@ private:
     void armAutoClick();
 
     PopupMouseControl control_;
+    TapsBehind tapsBehind_;
     std::shared_ptr<stage::Container> clipContainer_;  // scales the clip to the screen
     std::weak_ptr<clips::ControlHarness> harness_;     // of this show; none while the popup is closed
     std::shared_ptr<reel::AnimList> slide_;

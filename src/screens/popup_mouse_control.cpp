@@ -50,7 +50,7 @@ void Self::connectButtonWithMovieClip(stage::Clip& button, Tap tap, bool hover) 
 
 void Self::connectTab(stage::Clip& tab) {
     tab.mouseChildren = false;
-    tab.buttonMode = true;
+    tab.buttonMode = tab.alwaysHears = true;
     connect({tab.shared(), Tap::name, true, Kind::tab}, false);
 }
 

@@ -80,8 +80,7 @@ void goOn(const game::CorvaneContext& context) {
     const stage::Point middle{box.x + box.width / 2, box.y + box.height / 2}, pointer = stage.pointer();
     const auto met = stage.objectAt(middle);
     if (!met || !button->contains(*met)) return;
-    stage.pointerPressed(middle);
-    stage.pointerReleased(middle);
+    stage.tap(middle);
     if (!stage.fingers) stage.pointerMoved(pointer);
 }
 

@@ -52,6 +52,7 @@ public:
     std::size_t numHarness() const { return views_.size(); }
     std::string getCurrentPopupName() const;                   // of the container on top, also of the base view; empty when there is none
     bool isCovered(const stage::DisplayObject& object) const;  // by a popup that it is no part of
+    bool costs(const stage::DisplayObject& button) const;      // it pays or gives something up, in an open popup
     ClipEventHandler* popupThatLeaves() const;                 // and is still open; null when there is none
 
     // Scrims beside those of the popups

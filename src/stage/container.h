@@ -18,6 +18,7 @@ public:
     bool mouseChildren = true;  // false: the container itself is the target of whatever happens in it
     bool isLoader = false;      // searches by name don't enter it
     bool knowsPlaces = false;   // works out by their place what taps in it mean, see `Stage::meantAt`
+    bool alwaysHears = false;   // also another finger while one drags a list: it stays where it is, and costs nothing
 
     void addChild(std::shared_ptr<DisplayObject> child);  // on top; again: to the top
     void addChildAt(std::shared_ptr<DisplayObject> child, std::size_t index);

@@ -83,6 +83,14 @@ std::shared_ptr<DisplayObject> Stage::meantAt(Point position) {
     return near ? near : met;
 }
 
+bool Stage::isDeafAt(Point position) {
+    if (mouseChildren) return false;
+    mouseChildren = true;
+    const auto meant = std::dynamic_pointer_cast<Container>(meantAt(position));
+    mouseChildren = false;
+    return !meant || !meant->alwaysHears;
+}
+
 void Stage::sendPointer(DisplayObject& target, std::string_view type, int delta) {
     const bool bubbles = type != events::rollOver && type != events::rollOut;
     target.send({.type = std::string(type), .bubbles = bubbles, .position = pointer_, .buttonDown = pointerDown_, .delta = delta});

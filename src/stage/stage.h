@@ -26,6 +26,10 @@ public:
     void pointerMoved(Point position);
     void pointerPressed(Point position);
     void pointerReleased(Point position);
+    void tap(Point position) {
+        pointerPressed(position);
+        pointerReleased(position);
+    }
     void wheelTurned(Point position, int delta);
     Point pointer() const { return pointer_; }
     bool pointerDown() const { return pointerDown_; }
@@ -44,6 +48,7 @@ public:
     std::shared_ptr<DisplayObject> objectAt(Point position);
     // Who hears of a press there; the stage itself where there is nobody. A finger that meets nothing to tap means what it nearly meets.
     std::shared_ptr<DisplayObject> meantAt(Point position);
+    bool isDeafAt(Point position);  // something drags a list and holds the pointer, and what lies there isn't `alwaysHears`
 
     // One frame: playing clips go on, then everybody who listens hears "enterFrame".
     void advance(double milliseconds);

@@ -12,6 +12,7 @@
 #include "kitchen/kitchen.h"
 #include "kitchen/kitchen_controller.h"
 #include "kitchen/machines/product_factory.h"
+#include "levels/popup_level_start.h"
 #include "map/locations.h"
 #include "stage/bitmap.h"
 #include "tests/game/game_test.h"
@@ -108,6 +109,53 @@ TEST_F(TutorialTest, WhoTapsCookBeforeTheLessonPointsAtItCooks) {
     EXPECT_EQ(values().getPlayerScalar("tut_seq_start"), TutorialModel::TUT_SEQ_STATE_COMPLETED);
     if (world().stories->isShowing()) world().stories->doAndroidFinishStory();
     EXPECT_TRUE(wait("kitchen_init_complete"));
+}
+
+struct QuickFingersTest : TutorialTest, testing::WithParamInterface<int> {
+    void tapAll(const std::vector<stage::Point>& places) const {
+        for (const stage::Point place : places) {
+            platform->stage->tap(place);
+            if (GetParam() > 0) platform->step(GetParam());
+        }
+    }
+    stage::Point placeOf(const char* name) const { return middleOf(*byName(name, platform->stage.get())); }
+};
+INSTANTIATE_TEST_SUITE_P(Between, QuickFingersTest, testing::Values(0, 100));  // milliseconds; a slow phone hears of all taps at once
+
+TEST_P(QuickFingersTest, WhoGoesOnBeforeTheLessonSaysSoHasServedAndCooks) {
+    start();
+    stage::Point place;
+    for (const char* const lesson : {"tut_seq_map", "tut_seq_start", "tut_seq_first_order", "tut_seq_patty"})
+        while (values().getPlayerScalar(lesson) != TutorialModel::TUT_SEQ_STATE_COMPLETED) {
+            ASSERT_TRUE(findTap(place)) << lesson;
+            tap(place);
+            platform->step(2000);
+            if (world().stories->isShowing()) world().stories->doAndroidFinishStory();
+        }
+    ASSERT_TRUE(findTap(place));
+    platform->step(3000);
+    tapAll({place, placeOf("order_bubble_seat0"), placeOf("btn_grill_1")});
+    platform->step(6000);
+    EXPECT_EQ(values().getPlayerScalar("tut_customer_served_cust_anna"), 1);
+    ASSERT_TRUE(findTap(place)) << "the coins";
+    tap(place);
+    platform->step(5000);
+    EXPECT_TRUE(byName("p_patty_final_product_bubble", platform->stage.get()));
+}
+
+TEST_P(QuickFingersTest, WhoHasReadALessonOnTheCardOfALevelCooks) {
+    learns = false;
+    start();
+    world().scalarUtil->setScalar("tut_seq_heart_gem", TutorialModel::TUT_SEQ_STATE_AVAILABLE);
+    world().tutorials->teachAgain(world().metaData->get<content::TutorialSequenceVO>("tut_seq_heart_gem"));
+    values().setPlayerScalar("tut_doober_collected_pu_heart_gem", 1);
+    levels::PopupLevelStart::show(world());
+    stage::Point next;
+    ASSERT_TRUE(findTap(next));
+    platform->step(2000);
+    tapAll({next, placeOf("s_levelstart_play")});
+    platform->step(2000);
+    EXPECT_TRUE(world().stories->isShowing()) << "the first level begins with it";
 }
 
 TEST_F(TutorialTest, OnASlowPhoneTheNextLessonComesThoughTheFirstIsJustEnding) {

@@ -12,7 +12,7 @@ namespace platform {
 namespace {
 
 // "a+1": a finger comes down at 100. "a>3": it goes to 300. "a-": it goes up. ".": some time passes. Gives what the game takes from that:
-// "1" is a tap, "1>3" a stroke, and "(1)" a press that leads to nothing. At 0 there is a list.
+// "1" is a tap, "1>3" a stroke, and "(1)" a press that leads to nothing. At 0 there is a list, and at 4 its tab.
 std::string taken(const std::string& fingers) {
     base::SteppedTime time;
     std::string taps;
@@ -29,7 +29,7 @@ std::string taken(const std::string& fingers) {
         else
             taps += number(pressed) + (stage::Tap::areNear(pressed, place) ? "" : ">" + number(place));
     };
-    Fingers game(time, point, [&] { return dragsList; });
+    Fingers game(time, point, [&](stage::Point place) { return dragsList && place.x != 400; });
     std::istringstream words(fingers);
     std::map<char, stage::Point> places;
     for (std::string word; words >> word;) {
@@ -67,6 +67,7 @@ TEST(ManyFingersTest, TakeTurns) {
         {"the thumb that holds the tablet slips", "a+1 . b+5 b- a>4 a-", "(1) 5"},
         {"it slips during a swipe", "a+2 a>3 . b+12 b>13 a>4 b- a-", "(2) 12>13"},
         {"a tap while a list is dragged", "a+0 a>3 b+5 b- a>6 a-", "0>6"},
+        {"a tap on its tab", "a+0 a>3 b+4 b- a>6 a-", "(0) 4 (3)"},
         {"it is longer than the drag", "a+0 a>3 b+5 a- b-", "0>3"},
         {"the list stands still", "a+0 a>3 . b+5 b- a>6 a-", "(0) 5 (3)"},
         {"two thumbs tap in a list", "a+0 b+5 b- a-", "0 5"},

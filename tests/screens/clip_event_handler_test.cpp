@@ -1,6 +1,7 @@
 #include "screens/clip_event_handler.h"
 
 #include <future>
+#include <map>
 #include <thread>
 
 #include "assets/simple_assets.h"
@@ -215,6 +216,47 @@ TEST_F(PopupTest, TwoQuickThumbsPressTwoButtonsOneAfterTheOther) {
     tapButton("bank", "left");
     platform->step(1000);
     EXPECT_EQ(taps, "left right ") << "the popup has gone";
+}
+
+TEST_F(PopupTest, WhoTapsOnWhileAPopupLeavesMeansWhatLiesBehindIt) {
+    const auto bank = make("bank"), shop = make("shop");
+    bank->open();
+    platform->step(1000);
+    std::map<std::string, stage::Point> places;  // of the buttons of both
+    for (const char* const button : {"btn_close", "left", "right"})
+        places[button] = clips::FindChild::byName(button, platform->stage.get())->toGlobal({50, 20});
+    const auto closeShop = [&] {
+        taps.clear();
+        shop->open();
+        platform->step(1000);
+        tap(places["btn_close"]);
+        platform->step(100);
+    };
+    closeShop();
+    tap(places["left"]);
+    platform->step(200);
+    tap(places["right"]);
+    EXPECT_EQ(taps, "") << "it is still there";
+    platform->step(1500);
+    EXPECT_EQ(taps, "left right ");
+
+    closeShop();
+    platform->step(300);
+    tap(places["btn_close"]);
+    platform->step(1500);
+    EXPECT_TRUE(bank->isVisible()) << "he has only seen that the first one goes";
+
+    closeShop();
+    platform->stage->pointerPressed(places["left"]);
+    platform->step(1000);
+    platform->stage->pointerReleased(places["left"]);
+    EXPECT_EQ(taps, "left ") << "the finger has come down before, and is lifted afterwards";
+
+    closeShop();
+    tap(places["left"]);
+    bank->close();
+    platform->step(1500);
+    EXPECT_EQ(taps, "") << "nobody is there any more";
 }
 
 TEST_F(PopupTest, AGameThatPlaysByItselfPressesTheDefaultButton) {

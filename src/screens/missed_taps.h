@@ -1,0 +1,43 @@
+#pragma once
+#include <functional>
+#include <memory>
+#include <vector>
+
+#include "stage/stage.h"
+#include "stage/tap.h"
+
+namespace screens {
+
+// Quick fingers don't wait until what lies above something has gone. What they have tapped hears of it as soon as it lies free, unless
+// something else has come there meanwhile.
+class MissedTaps {
+public:
+    using Layers = std::vector<std::shared_ptr<stage::Container>>;
+
+    explicit MissedTaps(stage::Stage& stage) : stage_(stage) {}
+
+    // The second half of a double tap isn't one more.
+    void add(const stage::Tap& tap, const Layers& above);
+    template <class Is>  // of a `stage::Tap`; whether there was one
+    bool takeOut(Is is) {
+        return std::erase_if(taps_, [&](const Missed& missed) { return is(missed.tap); }) > 0;
+    }
+    void clear() { taps_.clear(); }
+    bool empty() const { return taps_.empty(); }
+    void makeUp(const std::function<void()>& beforeEach = [] {});
+
+    std::shared_ptr<stage::DisplayObject> meantBehind(const Layers& above, stage::Point place) const;
+    void pressAgain() const;  // what the finger is on has gone: it means what lies there now
+
+private:
+    struct Missed {
+        stage::Tap tap;
+        std::weak_ptr<stage::DisplayObject> meant;
+    };
+    void press(stage::Point place, stage::Point finger) const;
+
+    stage::Stage& stage_;
+    std::vector<Missed> taps_;
+};
+
+}  // namespace screens
