@@ -15,14 +15,15 @@ void TapsBehind::listen(clips::ControlHarness& popup) {
     taps_.clear();
     press_.reset();
     layers_ = {popup.topLayer, context_.viewMaster->scrimOf(popup)};
-    // Whoever taps it again, since nothing seems to happen, doesn't mean what lies there.
-    const stage::Point finger = context_.stage->pointer();
-    const auto button = context_.stage->meantAt(finger);
-    closedBy_ = button->buttonMode ? button->bounds(*context_.stage) : stage::Rect{finger.x, finger.y, 0, 0};
+    answer_ = {time(), context_.stage->pointer()};
+    const auto met = context_.stage->meantAt(answer_.place);
+    button_ = met->buttonMode ? met->bounds(*context_.stage) : stage::Rect();
     context_.dispatcher->addKeyListener("popup_closed", base::on<&TapsBehind::popupClosed>(this));
     popup.addEventListener(stage::events::mouseDown, base::on<&TapsBehind::pressed>(this), popup.topLayer.get());
     popup.addEventListener(stage::events::mouseUp, base::on<&TapsBehind::released>(this), popup.topLayer.get());
 }
+
+std::int64_t TapsBehind::time() const { return context_.platform->time->sinceStart(); }
 
 MissedTaps::Layers TapsBehind::layers() const {
     MissedTaps::Layers layers;
@@ -31,16 +32,22 @@ MissedTaps::Layers TapsBehind::layers() const {
     return layers;
 }
 
+// With the other thumb, say, or since nothing seems to happen.
+bool TapsBehind::repeatsAnswer(stage::Point place) const {
+    constexpr double reach = stage::fingerReach;
+    const stage::Rect button{button_.x - reach, button_.y - reach, button_.width + 2 * reach, button_.height + 2 * reach};
+    const bool isSeen = time() - answer_.time >= stage::doubleTap;
+    return stage::Tap::areNear(answer_.place, place, 2 * reach) || (!isSeen && !button_.empty() && button.contains(place));
+}
+
 void TapsBehind::pressed(stage::Event& event) {
-    constexpr double reach = 2 * stage::fingerReach;
-    const stage::Rect around{closedBy_.x - reach, closedBy_.y - reach, closedBy_.width + 2 * reach, closedBy_.height + 2 * reach};
-    const bool isMeant = !around.contains(event.position) && !context_.viewMaster->costs(*taps_.meantBehind(layers(), event.position));
+    const bool isMeant = !repeatsAnswer(event.position) && !context_.viewMaster->costs(*taps_.meantBehind(layers(), event.position));
     press_ = isMeant ? std::optional(event.position) : std::nullopt;
 }
 
 void TapsBehind::released(stage::Event& event) {
     const auto press = std::exchange(press_, {});
-    if (press && stage::Tap::areNear(*press, event.position)) taps_.add({context_.platform->time->sinceStart(), *press}, layers());
+    if (press && stage::Tap::areNear(*press, event.position)) taps_.add({time(), *press}, layers());
 }
 
 // Whoever waits for its end comes first: a level may begin now.

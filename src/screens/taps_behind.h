@@ -22,6 +22,8 @@ public:
 
 private:
     MissedTaps::Layers layers() const;
+    bool repeatsAnswer(stage::Point place) const;
+    std::int64_t time() const;
     void pressed(stage::Event& event);
     void released(stage::Event& event);
     void popupClosed();
@@ -29,7 +31,8 @@ private:
 
     game::CorvaneContext& context_;
     std::vector<std::weak_ptr<stage::Container>> layers_;  // of the popup
-    stage::Rect closedBy_;
+    stage::Tap answer_;                                    // has closed the popup,
+    stage::Rect button_;                                   // on this one; empty where there was none
     MissedTaps taps_;
     std::optional<stage::Point> press_;  // of a finger that isn't up yet
 };

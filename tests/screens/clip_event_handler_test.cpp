@@ -247,6 +247,11 @@ TEST_F(PopupTest, WhoTapsOnWhileAPopupLeavesMeansWhatLiesBehindIt) {
     EXPECT_TRUE(bank->isVisible()) << "he has only seen that the first one goes";
 
     closeShop();
+    tap({places["btn_close"].x + 95, places["btn_close"].y});
+    platform->step(1500);
+    EXPECT_TRUE(bank->isVisible()) << "nor with the other thumb";
+
+    closeShop();
     platform->stage->pointerPressed(places["left"]);
     platform->step(1000);
     platform->stage->pointerReleased(places["left"]);
