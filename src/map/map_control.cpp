@@ -55,13 +55,20 @@ void IMapControl::release(stage::Event& event) {
     if (context_.tutorials->isShowing() || moved < (context_.mobileVersion ? fingerTremble : mouseTremble)) {
         const stage::DisplayObject* object = event.target;
         while (object && !tap(object->name)) object = object->parent();
-        if (const auto* const meant = object ? nullptr : context_.levelDots->findClosestStop(event.position)) tap(meant->name);
+        const bool isThere = object || tapStop(event.position);
+        // Whoever knows the map taps where the stop will be.
+        if (!isThere && context_.mapPanels->isSliding()) context_.mapPanels->whenStill([this, place = event.position] { tapStop(place); });
         return;
     }
     if (!context_.mobileVersion) return;
     const double swipe = moves_.back().place.x - moves_.front().place.x;
     if (std::abs(swipe) > context_.metaData->getConstantsNumber("touch_flick_threshold", 50))
         context_.mapView->panDirection(swipe < 0 ? 1 : -1);
+}
+
+bool IMapControl::tapStop(stage::Point place) const {
+    const stage::Clip* const stop = context_.levelDots->findClosestStop(place);
+    return stop && tap(stop->name);
 }
 
 bool IMapControl::tap(std::string_view name) const {

@@ -36,7 +36,8 @@ private:
     void press(stage::Event& event);
     void move(stage::Event& event);
     void release(stage::Event& event);
-    bool tap(std::string_view name) const;  // false: nobody's name
+    bool tapStop(stage::Point place) const;  // false: there is none
+    bool tap(std::string_view name) const;   // false: nobody's name
     const content::GateVO* hiddenGateBefore(std::string_view level) const;
     void explain(std::string_view shut) const;
 

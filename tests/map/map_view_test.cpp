@@ -108,6 +108,19 @@ TEST_F(MapViewTest, AFingerThatSwipesBesideAButtonTurnsThePageAndATapThereMeansT
     EXPECT_TRUE(world().viewMaster->popupShowing());
 }
 
+TEST_F(MapViewTest, WhoKnowsTheMapTapsAStopWhereItWillBe) {
+    open(8);
+    page(1);
+    const stage::Point stop = placeOf("land001_lvl0007");
+    page(-1);
+    drag({1000, 700}, {400, 700});
+    platform->step(250);
+    ASSERT_TRUE(world().mapPanels->isPanning());
+    tap(stop);
+    platform->step(4000);
+    EXPECT_EQ(asked(), "land001_lvl0007");
+}
+
 TEST_F(MapViewTest, ASwipeTurnsThePageAlsoWhereFewPicturesASecondAreDrawn) {
     open(8);
     int panel = world().mapPanels->getCurrPanelIndex();
