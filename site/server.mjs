@@ -55,6 +55,10 @@ async function tellGame(action, args) {
   return result;
 }
 
+// An older one would send what this one only wants to know.
+if (!('energy' in await tellGame('page.login', {account: 'user-0'})))
+  throw new Error('The game server is older than this site. Build it again: README.md says how.');
+
 // ---- What the page asks
 
 const answers = {

@@ -319,8 +319,10 @@ void TutorialView::makeUpForTaps() {
     const stage::Tap answer = std::exchange(answer_, {});  // they came before it, also where its button was
     const bool isSecondTap = isSecondTap_;
     missedTaps_.makeUp([this] {
+        if (animList_) return false;                      // one of them has led to the next lesson
         if (context_.nativeShell->game.isLevelPlaying())  // there was more time between them
             context_.kitchenController->kitchen()->userControl->forgetLastTap();
+        return true;
     });
     answer_ = answer;
     isSecondTap_ = isSecondTap;
@@ -342,6 +344,7 @@ bool TutorialView::isWanted(const stage::DisplayObject* tapped, stage::Point pla
 
 void TutorialView::show() {
     shown_ = true;
+    if (!context_.nativeShell->game.isLevelPlaying()) missedTaps_.clear();  // he reads now, and may want something else afterwards
     const auto hole = findHole();
     drawScrim(hole);
     if (hole) {

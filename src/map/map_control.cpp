@@ -57,7 +57,10 @@ void IMapControl::release(stage::Event& event) {
         while (object && !tap(object->name)) object = object->parent();
         const bool isThere = object || tapStop(event.position);
         // Whoever knows the map taps where the stop will be.
-        if (!isThere && context_.mapPanels->isSliding()) context_.mapPanels->whenStill([this, place = event.position] { tapStop(place); });
+        const auto again = [this, place = event.position] {
+            if (context_.mapEvents->waitsForPlayer()) tapStop(place);
+        };
+        if (!isThere && context_.mapPanels->isSliding()) context_.mapPanels->whenStill(again);
         return;
     }
     if (!context_.mobileVersion) return;

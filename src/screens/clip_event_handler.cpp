@@ -254,10 +254,10 @@ std::shared_ptr<reel::AnimList> ClipEventHandler::slideIn(std::int64_t fadeDurat
 }
 
 std::shared_ptr<reel::AnimList> ClipEventHandler::slideOut() {
-    buttonClickEnabled_ = false;
+    const bool isAnswer = !std::exchange(buttonClickEnabled_, false);
     enableClicks_.stop();
     if (std::exchange(leaving_, true)) return slide_;
-    if (const auto harness = harness_.lock()) tapsBehind_.listen(*harness);
+    if (const auto harness = harness_.lock()) tapsBehind_.listen(*harness, isAnswer);
     fadeScrim(1, 0, 300);
     const auto list = makeSlide();
     if (movesByFrames()) {
@@ -305,7 +305,9 @@ void ClipEventHandler::countAsNew() {
     noticedAt_ = cameAt_ + toNotice;
 }
 
-bool ClipEventHandler::isNoticed() const { return context_.platform->time->sinceStart() >= noticedAt_; }
+bool ClipEventHandler::isNoticed() const {
+    return !context_.viewMaster->repeatsTaps && context_.platform->time->sinceStart() >= noticedAt_;
+}
 
 // A lesson lets only those taps through that it wants, and takes them as done.
 bool ClipEventHandler::isMeant(const stage::DisplayObject& tapped) const {

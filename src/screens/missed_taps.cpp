@@ -27,16 +27,22 @@ void MissedTaps::add(const stage::Tap& tap, const Layers& above) {
     if (taps_.empty() || !taps_.back().tap.isRepeatedBy(tap)) taps_.push_back({tap, meantBehind(above, tap.place)});
 }
 
-void MissedTaps::makeUp(const std::function<void()>& beforeEach) {
+void MissedTaps::makeUp(const std::function<bool()>& mayGoOn) {
     const bool isDown = stage_.pointerDown();
     const stage::Point place = stage_.pressedAt(), finger = stage_.pointer();
-    const auto taps = std::exchange(taps_, {});
-    for (const Missed& missed : taps) {
+    bool hasTapped = false;
+    while (!taps_.empty() && mayGoOn()) {
+        const Missed missed = taps_.front();
+        taps_.erase(taps_.begin());
         if (meantBehind({}, missed.tap.place) != missed.meant.lock()) continue;
-        beforeEach();
         stage_.tap(missed.tap.place);
+        hasTapped = true;
     }
-    if (isDown && !taps.empty()) press(place, finger);  // the player has gone on: this finger still has to be lifted
+    if (!hasTapped) return;
+    if (isDown)
+        press(place, finger);  // the player has gone on: this finger still has to be lifted
+    else if (!stage_.fingers)
+        stage_.pointerMoved(finger);
 }
 
 void MissedTaps::pressAgain() const {

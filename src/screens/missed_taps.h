@@ -24,7 +24,7 @@ public:
     }
     void clear() { taps_.clear(); }
     bool empty() const { return taps_.empty(); }
-    void makeUp(const std::function<void()>& beforeEach = [] {});
+    void makeUp(const std::function<bool()>& mayGoOn = [] { return true; });  // asked before each: else the others wait
 
     std::shared_ptr<stage::DisplayObject> meantBehind(const Layers& above, stage::Point place) const;
     void pressAgain() const;  // what the finger is on has gone: it means what lies there now

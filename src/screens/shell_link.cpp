@@ -70,7 +70,7 @@ void connectShell(game::CorvaneContext& context) {
 void goOn(const game::CorvaneContext& context) {
     const auto& popups = context.viewMaster->popupInstances();
     const stage::Container* button = context.tutorials->nextButton();
-    if (!button && !popups.empty())
+    if (!button && !popups.empty() && popups.back()->isVisible())
         button = clips::FindChild::byName<stage::Container>(popups.back()->control().nextButton,
                                                             context.systemContext.viewHarness->topLayer.get());
     stage::Stage& stage = *context.stage;

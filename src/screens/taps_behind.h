@@ -1,4 +1,5 @@
 #pragma once
+#include <cstdint>
 #include <optional>
 
 #include "base/object.h"
@@ -13,28 +14,28 @@ class CorvaneContext;
 
 namespace screens {
 
-// What is tapped while a popup slides out is meant for what lies behind it. But nothing is bought so: whoever has answered a question
-// may still be tapping there.
+// What is tapped while a popup slides out is meant for what lies behind it. But nothing is paid or given away by that: whoever has
+// answered a question may still be tapping there. And what comes next on the map comes first.
 class TapsBehind : public base::Part {
 public:
     TapsBehind(game::CorvaneContext& context, const base::Object& popup);
-    void listen(clips::ControlHarness& popup);  // until it has gone
+    void listen(clips::ControlHarness& popup, bool isAnswer);  // until it has gone. `isAnswer`: the player has just closed it
 
 private:
     MissedTaps::Layers layers() const;
     bool repeatsAnswer(stage::Point place) const;
-    std::int64_t time() const;
+    stage::Tap tapAt(stage::Point place) const;
     void pressed(stage::Event& event);
     void released(stage::Event& event);
     void popupClosed();
-    void makeUp() { taps_.makeUp(); }
+    void makeUp();
 
     game::CorvaneContext& context_;
     std::vector<std::weak_ptr<stage::Container>> layers_;  // of the popup
-    stage::Tap answer_;                                    // has closed the popup,
-    stage::Rect button_;                                   // on this one; empty where there was none
+    stage::Tap answer_;
+    stage::Rect button_;  // that was the answer, or the whole screen
     MissedTaps taps_;
-    std::optional<stage::Point> press_;  // of a finger that isn't up yet
+    std::optional<stage::Tap> press_;  // of a finger that isn't up yet
 };
 
 }  // namespace screens

@@ -117,10 +117,6 @@ bool ViewMaster::isCovered(const stage::DisplayObject& object) const {
     return popupShowing() && !views_.back().harness->topLayer->contains(object);
 }
 
-bool ViewMaster::costs(const stage::DisplayObject& button) const {
-    return std::ranges::any_of(popups_, [&](const auto& popup) { return popup.second->isOpen() && popup.second->costs(button); });
-}
-
 ClipEventHandler* ViewMaster::popupThatLeaves() const {
     const auto leaves = [](const auto& popup) { return popup.second->isOpen() && !popup.second->isVisible(); };
     const auto found = std::ranges::find_if(popups_, leaves);

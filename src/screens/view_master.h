@@ -52,7 +52,6 @@ public:
     std::size_t numHarness() const { return views_.size(); }
     std::string getCurrentPopupName() const;                   // of the container on top, also of the base view; empty when there is none
     bool isCovered(const stage::DisplayObject& object) const;  // by a popup that it is no part of
-    bool costs(const stage::DisplayObject& button) const;      // it pays or gives something up, in an open popup
     ClipEventHandler* popupThatLeaves() const;                 // and is still open; null when there is none
 
     // Scrims beside those of the popups
@@ -89,11 +88,13 @@ public:
     std::shared_ptr<stage::Clip> showPracticeHud(bool show, double y = 0) const;  // instead of them, in levels that don't count
 
     std::string mouseOverBtn;  // the button of a popup under the pointer
+    bool repeatsTaps = false;  // that came while a popup still lay there: they pay for nothing, and give nothing away
 
     // What popups ask of rooms that come after this one. Each answers for its own, once the game is built.
     struct Game {
         std::function<bool()> isNormalWorld = [] { return true; };  // else a special one
         std::function<bool()> canClickMap = [] { return true; };
+        std::function<bool()> mapWaitsForPlayer = [] { return true; };
         std::function<int()> highestLevel = [] { return 0; };
         // As soon as the map shows and rests. One of them at a time.
         std::function<void(base::Callback<void()> callback)> addMapShownCallback = [](const base::Callback<void()>& callback) {

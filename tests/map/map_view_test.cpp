@@ -119,6 +119,14 @@ TEST_F(MapViewTest, WhoKnowsTheMapTapsAStopWhereItWillBe) {
     tap(stop);
     platform->step(4000);
     EXPECT_EQ(asked(), "land001_lvl0007");
+
+    levels::PopupLevelStart::getInstance(world()).close();
+    page(-1);
+    drag({1000, 700}, {400, 700});
+    platform->step(250);
+    tap(stop);
+    tapButton("btn_market", 4000);
+    EXPECT_EQ(asked(), "") << "he is in the store by then";
 }
 
 TEST_F(MapViewTest, ASwipeTurnsThePageAlsoWhereFewPicturesASecondAreDrawn) {

@@ -252,10 +252,22 @@ TEST_F(PopupTest, WhoTapsOnWhileAPopupLeavesMeansWhatLiesBehindIt) {
     EXPECT_TRUE(bank->isVisible()) << "nor with the other thumb";
 
     closeShop();
+    platform->step(400);
     platform->stage->pointerPressed(places["left"]);
-    platform->step(1000);
+    platform->step(100);
+    EXPECT_FALSE(shop->isOpen());
     platform->stage->pointerReleased(places["left"]);
+    platform->step(500);
     EXPECT_EQ(taps, "left ") << "the finger has come down before, and is lifted afterwards";
+
+    taps.clear();
+    shop->open();
+    platform->step(1000);
+    shop->slideOutThenClose();
+    platform->step(100);
+    tap(places["left"]);
+    platform->step(1500);
+    EXPECT_EQ(taps, "") << "it goes by itself, and he meant to close it";
 
     closeShop();
     tap(places["left"]);

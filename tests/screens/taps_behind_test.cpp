@@ -28,16 +28,38 @@ TEST_F(TapsBehindTest, NothingIsBoughtBehindAPopupThatLeaves) {
     values().setPlayerScalar("ps_softCash", 100000);
     store::PopupStore::show(world());
     platform->step(2000);
-    PopupMobileSettings::show(world());
-    platform->step(2000);
-    stage::Container& settings = *clips::FindChild::byName<stage::Container>("popup_settings", &stage());
-    const stage::Rect close = clips::FindChild::byName("btn_close", &settings)->bounds(stage());
-    tap({close.x + close.width / 2, close.y + close.height / 2});
-    platform->step(100);
-    tapAndWait("btn_upgrade", 3000);
-    EXPECT_EQ(values().getPlayerScalar("ps_softCash"), 100000);
+    const stage::Rect price = clips::FindChild::byName("btn_upgrade", &stage())->bounds(stage());
+    for (const double below : {-price.height / 2, 10.0}) {  // the mouse means the nearest button
+        PopupMobileSettings::show(world());
+        platform->step(2000);
+        const auto& settings = *clips::FindChild::byName<stage::Container>("popup_settings", &stage());
+        const stage::Rect close = clips::FindChild::byName("btn_close", &settings)->bounds(stage());
+        tap({close.x + close.width / 2, close.y + close.height / 2});
+        platform->step(100);
+        tap({price.x + price.width / 2, price.bottom() + below});
+        platform->step(3000);
+        EXPECT_EQ(values().getPlayerScalar("ps_softCash"), 100000) << below;
+    }
     tapAndWait("btn_upgrade", 3000);
     EXPECT_LT(values().getPlayerScalar("ps_softCash"), 100000);
+}
+
+TEST_F(TapsBehindTest, WhoPressesEnterTwiceHasOnlyClosedThePopup) {
+    enterAlone("land001_lvl0003");
+    int heard = 0;
+    stage().addEventListener(stage::events::click, [&heard] { ++heard; });
+    for (const int between : {300, 400, 450, 500}) {
+        heard = 0;
+        world().kitchenController->pauseGame();
+        platform->step(1500);
+        for (int press = 0; press < 2; ++press) {
+            stage().keyPressed(stage::keys::enter, 0);
+            stage().keyReleased(stage::keys::enter, 0);
+            platform->step(between);
+        }
+        platform->step(1500);
+        EXPECT_EQ(heard, 1) << between;
+    }
 }
 
 }  // namespace
