@@ -114,20 +114,24 @@ const Self::Part* Self::partOf(const DisplayObject* object) const {
     return found == parts_.end() ? nullptr : &*found;
 }
 
+void Self::press(const Part& part) {
+    if (!popup_.isMeant(*part.object)) return;
+    // To buttons with a name of their own the popup itself sees, `ClipEventHandler::selectItem`.
+    const stage::Point place = context_.stage->pointer();
+    if (part.tap == Tap::object) {
+        last_ = {context_.platform->time->sinceStart(), place};
+    } else if (popup_.takesTaps() || mayWait(part, place)) {
+        if (!popup_.takesTaps()) waiting_.push_back(part.object);
+        button_ = part.object, buttonTap_ = place;
+    }
+    select(part);
+}
+
 void Self::select(const Part& tapped) {
-    if (!popup_.isMeant(*tapped.object)) return;
     const Part part = tapped;  // the popup may forget it meanwhile
     const stage::Point place = part.object->toGlobal({0, 0});
     context_.lastClickX = place.x;
     context_.lastClickY = place.y;
-    // To buttons with a name of their own the popup itself sees, `ClipEventHandler::selectItem`.
-    const stage::Point tap = context_.stage->pointer();
-    if (part.tap == Tap::object) {
-        last_ = {context_.platform->time->sinceStart(), tap};
-    } else if (popup_.takesTaps() || mayWait(part, tap)) {
-        if (!popup_.takesTaps()) waiting_.push_back(part.object);
-        button_ = part.object, buttonTap_ = tap;
-    }
     const auto row = std::find_if(rows_.begin(), rows_.end(), [&](const auto& entry) { return entry.first == part.object; });
     if (row != rows_.end())
         popup_.selectRowData(*row->second, *part.object);
@@ -149,7 +153,7 @@ void Self::tapWaiting() {
     waiting_.pop_front();
     const Part* const part = partOf(object.get());
     const bool isThere = part && object->visible && object->stage() && !context_.viewMaster->isCovered(*object);
-    if (isThere && !context_.nativeShell->game.isTutorialShowing()) select(*part);
+    if (isThere && popup_.isMeant(*part->object) && !context_.nativeShell->game.isTutorialShowing()) select(*part);
     if (popup_.takesTaps()) waiting_.clear();  // nothing has come of it
 }
 
@@ -160,7 +164,7 @@ bool Self::endsDoubleTap(const stage::Event& event) const {
 
 void Self::tapped(stage::Event& event) {
     const Part* const part = partOf(event.currentTarget);
-    if (part && !endsDoubleTap(event)) select(*part);
+    if (part && !endsDoubleTap(event)) press(*part);
 }
 
 void Self::tappedBeside(stage::Event& event) {
@@ -180,7 +184,7 @@ void Self::tappedBeside(stage::Event& event) {
         nearest = &part;
         least = distance;
     }
-    if (nearest) select(*nearest);
+    if (nearest) press(*nearest);
 }
 
 void Self::pressed(stage::Event& event) { popup_.pressButton(static_cast<stage::Clip&>(*event.currentTarget)); }

@@ -65,6 +65,7 @@ private:
     void connect(const Part& part, bool hover);
     bool endsDoubleTap(const stage::Event& event) const;
     const Part* partOf(const stage::DisplayObject* object) const;
+    void press(const Part& part);
     void select(const Part& part);
     bool mayWait(const Part& part, stage::Point tap) const;
     void tapped(stage::Event& event);

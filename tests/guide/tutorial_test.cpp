@@ -125,16 +125,20 @@ INSTANTIATE_TEST_SUITE_P(Between, QuickFingersTest, testing::Values(0, 100));  /
 TEST_P(QuickFingersTest, WhoGoesOnBeforeTheLessonSaysSoHasServedAndCooks) {
     start();
     stage::Point place;
-    for (const char* const lesson : {"tut_seq_map", "tut_seq_start", "tut_seq_first_order", "tut_seq_patty"})
+    for (const char* const lesson : {"tut_seq_map", "tut_seq_start", "tut_seq_first_order"})
         while (values().getPlayerScalar(lesson) != TutorialModel::TUT_SEQ_STATE_COMPLETED) {
             ASSERT_TRUE(findTap(place)) << lesson;
             tap(place);
             platform->step(2000);
             if (world().stories->isShowing()) world().stories->doAndroidFinishStory();
         }
+    const stage::Point guest = placeOf("order_bubble_seat0");
     ASSERT_TRUE(findTap(place));
     platform->step(3000);
-    tapAll({place, placeOf("order_bubble_seat0"), placeOf("btn_grill_1")});
+    tapAll({place, placeOf("btn_buns"), guest});  // she wants a burger, and not yet a patty
+    platform->step(3000);
+    ASSERT_TRUE(findTap(place));
+    tapAll({place, guest, placeOf("btn_grill_1")});
     platform->step(6000);
     EXPECT_EQ(values().getPlayerScalar("tut_customer_served_cust_anna"), 1);
     ASSERT_TRUE(findTap(place)) << "the coins";

@@ -203,6 +203,16 @@ TEST_F(PopupTest, TwoQuickThumbsPressTwoButtonsOneAfterTheOther) {
     EXPECT_EQ(taps, "left right left right left ");
 
     taps.clear();
+    const auto place = [this](const char* button) { return clips::FindChild::byName(button, game.stage.get())->toGlobal({50, 20}); };
+    for (const char* const button : {"left", "right", "left", "right"}) {
+        game.stage->pointerPressed(place(button));
+        platform->step(100);
+        game.stage->pointerReleased(place(button));
+    }
+    platform->step(1500);
+    EXPECT_EQ(taps, "left right left right ") << "the last finger was still down when the second tap had its turn";
+
+    taps.clear();
     for (const char* const button : {"left", "right", "left"}) tapButton("bank", button);
     stage::DisplayObject& right = *clips::FindChild::byName("right", platform->stage.get());
     right.visible = false;

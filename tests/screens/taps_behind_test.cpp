@@ -23,6 +23,22 @@ TEST_F(TapsBehindTest, WhoGoesOnCookingWhileThePausePopupLeavesCooks) {
     EXPECT_TRUE(clips::FindChild::byName("p_patty_final_product_bubble", &stage()));
 }
 
+TEST_F(TapsBehindTest, WhoClosesTheStoreGetsWhatHeTapsOnTheMap) {
+    start();
+    for (const int after : {100, 300, 450}) {
+        store::PopupStore::show(world());
+        platform->step(2000);
+        const auto& shop = *clips::FindChild::byName<stage::Container>("popup_store", &stage());
+        const stage::Rect close = clips::FindChild::byName("btn_close", &shop)->bounds(stage());
+        tap({close.x + close.width / 2, close.y + close.height / 2});
+        platform->step(after);
+        tapAndWait("ui_btn_collections", 3000);
+        EXPECT_TRUE(world().viewMaster->isViewShowing("Collections", true)) << after;
+        world().viewMaster->clearStackUntil("mapView");
+        platform->step(1000);
+    }
+}
+
 TEST_F(TapsBehindTest, NothingIsBoughtBehindAPopupThatLeaves) {
     start();
     values().setPlayerScalar("ps_softCash", 100000);
