@@ -261,12 +261,17 @@ void TutorialView::guideTap(stage::Event& event) {
     }
     const auto* const border = byName("border", borderLayer_.get());
     if (!border || clickObject_.expired()) return;
-    const stage::Point edge = clips::ViewUtils::getClosestPoint(*border, *context_.stage, event.position.x, event.position.y);
-    const bool nearlyMeetsHole = context_.stage->fingers && meetsLesson && !isNextButton(*event.target) &&
-                                 stage::Tap::areNear(edge, event.position, stage::fingerReach);
-    if (!nearlyMeetsHole && (!liesBelow(*event.target) || isWanted(event.target, event.position))) return;
+    const bool meansHole = meetsLesson && !isNextButton(*event.target) && nearlyMeetsHole(event.position);
+    if (!meansHole && (!liesBelow(*event.target) || isWanted(event.target, event.position))) return;
     event.stopImmediatePropagation();
     if (event.type == stage::events::click) tapInHole();
+}
+
+bool TutorialView::nearlyMeetsHole(stage::Point finger) const {
+    const auto* const border = byName("border", borderLayer_.get());
+    if (!border || !context_.stage->fingers) return false;
+    const stage::Point edge = clips::ViewUtils::getClosestPoint(*border, *context_.stage, finger.x, finger.y);
+    return stage::Tap::areNear(edge, finger, stage::fingerReach);
 }
 
 void TutorialView::tapInHole() const {
@@ -280,17 +285,23 @@ void TutorialView::tapInHole() const {
 
 bool TutorialView::hasBegun() const { return cameAt_ <= time(); }
 
-// Nobody has seen the step yet, or it has been done already. In a kitchen it takes longer to notice the first one.
+// A lesson that comes right after another one surprises as much as one in the rush.
+bool TutorialView::surprises() const { return context_.nativeShell->game.isLevelPlaying() || time() - answer_.time < 2 * toNotice; }
+
+// Nobody can have seen the step yet, or it has been done already. In a kitchen it takes longer to notice the first one.
 bool TutorialView::comesTooEarly(const stage::Event& event) const {
-    const std::int64_t early = isNextButton(*event.target) ? toReachForNext : toNotice;
-    return !shown_ || wasAhead_ || (time() - cameAt_ < early && context_.nativeShell->game.isLevelPlaying());
+    if (!shown_ || wasAhead_) return true;
+    const bool isCooking = context_.nativeShell->game.isLevelPlaying();
+    if (isNextButton(*event.target)) return isCooking && time() - cameAt_ < toReachForNext;
+    if (isCooking && time() - cameAt_ < toNotice) return true;
+    return surprises() && time() - shownAt_ < toNotice && !nearlyMeetsHole(event.position);
 }
 
 void TutorialView::miss(const stage::Tap& tap) {
-    const bool isCooking = context_.nativeShell->game.isLevelPlaying();
-    if (!shown_ && !wasAhead_ && (hasBegun() || !isCooking) && isAhead(tap))
+    const bool mayBeAhead = hasBegun() || !context_.nativeShell->game.isLevelPlaying();
+    if (!shown_ && !wasAhead_ && mayBeAhead && isAhead(tap))
         wasAhead_ = true;
-    else if (hasBegun() || isCooking)
+    else if (hasBegun() || surprises())
         missedTaps_.add(tap, {context_.tutLayer});
 }
 
@@ -344,7 +355,7 @@ bool TutorialView::isWanted(const stage::DisplayObject* tapped, stage::Point pla
 
 void TutorialView::show() {
     shown_ = true;
-    if (!context_.nativeShell->game.isLevelPlaying()) missedTaps_.clear();  // he reads now, and may want something else afterwards
+    shownAt_ = time();
     const auto hole = findHole();
     drawScrim(hole);
     if (hole) {

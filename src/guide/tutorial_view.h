@@ -61,6 +61,8 @@ private:
     void makeUpForTaps();
     bool isAhead(const stage::Tap& tap) const;
     void goAhead();
+    bool surprises() const;
+    bool nearlyMeetsHole(stage::Point finger) const;
     void tapInHole() const;
     bool liesBelow(const stage::DisplayObject& tapped) const;
     bool isWanted(const stage::DisplayObject* tapped, stage::Point place) const;
@@ -85,7 +87,8 @@ private:
     std::int64_t nextSearch_ = 0, waitsSince_ = 0;
     std::int64_t cameAt_ = 0;  // the lesson, with its first step
     screens::MissedTaps missedTaps_;
-    stage::Tap answer_;  // to the last step: its second half says nothing to the next one, nor to what lies below
+    stage::Tap answer_;         // to the last step: its second half says nothing to the next one, nor to what lies below
+    std::int64_t shownAt_ = 0;  // this step
     bool isSecondTap_ = false;
     bool isPressed_ = false;  // the last finger has come down on the lesson
     bool wasAhead_ = false;   // the player has done what the step wants before it could show that

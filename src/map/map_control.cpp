@@ -78,8 +78,12 @@ bool IMapControl::tap(std::string_view name) const {
     if (context_.metaData->find<content::LevelsVO>(name)) {
         if (const auto* const hidden = hiddenGateBefore(name))
             context_.mapView->moveTruckToTollGate(*hidden);
-        else
-            context_.mapLocations->isLockedLevel(name) ? explain(name) : context_.mapEvents->iconClicked(name);
+        else if (context_.mapLocations->isLockedLevel(name))
+            explain(name);
+        else {
+            if (context_.mapLocations->statusOf(name) == Locations::STATUS_JUST_UNLOCKED) context_.mapLocations->openUnseen();
+            context_.mapEvents->iconClicked(name);
+        }
         return true;
     }
     const content::GateVO* gate = context_.metaData->find<content::StarGatesVO>(name);

@@ -115,7 +115,7 @@ const Self::Part* Self::partOf(const DisplayObject* object) const {
 }
 
 void Self::press(const Part& part) {
-    if (!popup_.isMeant(*part.object)) return;
+    if (!popup_.isVisible() || !popup_.isMeant(*part.object)) return;  // it is on its way out
     // To buttons with a name of their own the popup itself sees, `ClipEventHandler::selectItem`.
     const stage::Point place = context_.stage->pointer();
     if (part.tap == Tap::object) {

@@ -147,19 +147,23 @@ TEST_P(QuickFingersTest, WhoGoesOnBeforeTheLessonSaysSoHasServedAndCooks) {
     EXPECT_TRUE(byName("p_patty_final_product_bubble", platform->stage.get()));
 }
 
-TEST_P(QuickFingersTest, WhoHasReadALessonOnTheCardOfALevelCooks) {
+TEST_P(QuickFingersTest, WhoHasReadTheLessonsOnTheCardOfALevelCooks) {
     learns = false;
     start();
-    world().scalarUtil->setScalar("tut_seq_heart_gem", TutorialModel::TUT_SEQ_STATE_AVAILABLE);
-    world().tutorials->teachAgain(world().metaData->get<content::TutorialSequenceVO>("tut_seq_heart_gem"));
-    values().setPlayerScalar("tut_doober_collected_pu_heart_gem", 1);
+    for (const char* const lesson : {"tut_seq_boost", "tut_seq_heart_gem"})
+        world().tutorials->teachAgain(world().metaData->get<content::TutorialSequenceVO>(lesson));
+    for (const char* const has : {"pu_patience", "tut_doober_collected_pu_heart_gem"}) values().setPlayerScalar(has, 1);
+    values().setPlayerScalar("land001_lvl0004", map::Locations::STATUS_UNLOCKED);
+    world().mapLocations->setLevel("land001_lvl0004");
     levels::PopupLevelStart::show(world());
     stage::Point next;
     ASSERT_TRUE(findTap(next));
     platform->step(2000);
     tapAll({next, placeOf("s_levelstart_play")});
     platform->step(2000);
-    EXPECT_TRUE(world().stories->isShowing()) << "the first level begins with it";
+    ASSERT_TRUE(findTap(next, 1)) << "the other lesson";
+    tap(next);
+    EXPECT_TRUE(wait("kitchen_init_complete"));
 }
 
 TEST_F(TutorialTest, OnASlowPhoneTheNextLessonComesThoughTheFirstIsJustEnding) {

@@ -129,6 +129,25 @@ TEST_F(MapViewTest, WhoKnowsTheMapTapsAStopWhereItWillBe) {
     EXPECT_EQ(asked(), "") << "he is in the store by then";
 }
 
+TEST_F(MapViewTest, WhoIsQuickerThanTheMapOpensTheNextLevelHimself) {
+    open(3);
+    const std::string next = "land001_lvl0004";
+    levels::PopupLevelStart::show(world());
+    platform->step(1000);
+    values().setPlayerScalar(next, Locations::STATUS_JUST_UNLOCKED);
+    world().mapEvents->addMapShownCallback(base::on<&Locations::lookForUnlocks>(world().mapLocations));
+    levels::PopupLevelStart::getInstance(world()).close();
+    platform->step(34);
+    platform->stage->tap(placeOf(next));
+    EXPECT_EQ(world().mapLocations->statusOf(next), Locations::STATUS_UNLOCKED);
+    EXPECT_NE(world().levelDots->getLevelDot(next)->currentLabel(), "lock");
+    platform->step(4000);
+    EXPECT_EQ(asked(), next);
+    levels::PopupLevelStart::getInstance(world()).close();
+    platform->step(4000);
+    EXPECT_EQ(asked(), "") << "once is enough";
+}
+
 TEST_F(MapViewTest, ASwipeTurnsThePageAlsoWhereFewPicturesASecondAreDrawn) {
     open(8);
     int panel = world().mapPanels->getCurrPanelIndex();
