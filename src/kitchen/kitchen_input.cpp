@@ -23,6 +23,13 @@
 namespace kitchen {
 namespace {
 
+// What belongs to a machine does when it is tapped, but for places that wait for a dish.
+bool pops(const TouchData& relatedObject) {
+    const auto* const touch = dynamic_cast<const MachineTouchData*>(relatedObject.get());
+    const auto* const button = AbstractMachine::plainButtonOf(touch);
+    return touch && (!button || button->productComponent);
+}
+
 // The mouse taps, and collects what it passes over.
 class KitchenMouseControlOptimized : public IKitchenUserControl {
 public:
@@ -30,7 +37,8 @@ public:
 
     int ConnectElement(const std::shared_ptr<stage::DisplayObject>& dob, std::string elementType, TouchData relatedObject,
                        bool listenForMouseOver) override {
-        elements_.push_back({++lastId_, dob, std::move(elementType), std::move(relatedObject), listenForMouseOver});
+        const double scale = pops(relatedObject) ? dob->scaleX : 0;
+        elements_.push_back({++lastId_, dob, std::move(elementType), std::move(relatedObject), listenForMouseOver, scale});
         return lastId_;
     }
     void DisconnectElement(int id) override { remove(find(id)); }
@@ -53,6 +61,7 @@ protected:
         std::string type;
         TouchData relatedObject;
         bool hovers;
+        double scale;  // of what pops when it is tapped. 0: it has none of its own
     };
     using Elements = std::vector<Element>;
 
@@ -72,6 +81,7 @@ private:
     void handleMouseMove(const stage::Event& event);
     template <class Wanted>
     const Element* findElementAtPoint(stage::Point point, Wanted wanted) const;
+    static stage::Point atRest(const Element& element, stage::Point point);
     const Element* meantAt(stage::Point point) const;
     const Element* meantAround(stage::Point finger, const Element* met) const;
     bool counts(const Element& element) const;
@@ -202,6 +212,15 @@ int rankOf(const std::string& elementType) {
     return elementType == ctMachineButton ? 1 : 0;
 }
 
+// What grows for a moment takes no taps from its neighbours.
+stage::Point KitchenMouseControlOptimized::atRest(const Element& element, stage::Point point) {
+    const double grown = element.scale > 0 ? element.dob->scaleX / element.scale : 1;
+    if (grown == 1) return point;
+    const stage::Rect box = element.dob->bounds(*element.dob->stage());
+    const stage::Point middle{box.x + box.width / 2, box.y + box.height / 2};
+    return {middle.x + (point.x - middle.x) * grown, middle.y + (point.y - middle.y) * grown};
+}
+
 template <class Wanted>
 const KitchenMouseControlOptimized::Element* KitchenMouseControlOptimized::findElementAtPoint(stage::Point point, Wanted wanted) const {
     const Element* winner = nullptr;
@@ -211,20 +230,31 @@ const KitchenMouseControlOptimized::Element* KitchenMouseControlOptimized::findE
         return rankOf(element.type) >= rankOf(winner->type);
     };
     for (const Element& element : elements_)
-        if (element.dob->stage() && wanted(element) && clips::ViewUtils::pixelHitTest(point, element.dob.get()) &&
+        if (element.dob->stage() && wanted(element) && clips::ViewUtils::pixelHitTest(atRest(element, point), element.dob.get()) &&
             (!winner || beats(element)))
             winner = &element;
     return winner;
 }
 
+// The edge of a dish lets the eye through.
+bool covers(const stage::DisplayObject& item, stage::Point point) {
+    constexpr int half = 128;
+    const auto* const parts = dynamic_cast<const stage::Container*>(&item);
+    if (!item.visible || !parts) return item.visible && item.hitTestPixel(point, half);
+    return std::ranges::any_of(parts->children(), [&](const auto& part) { return covers(*part, point); });
+}
+
 const KitchenMouseControlOptimized::Element* KitchenMouseControlOptimized::meantAt(stage::Point point) const {
     const Element* const top = findElementAtPoint(point, [](const Element& element) { return element.type != ctAvatar; });
-    if (!top || !kitchen_.machines->willHaveGone(top->relatedObject)) return top;
+    if (!top || !kitchen_.machines->willFetchLast(top->relatedObject)) return top;
+    const bool hasGoneOn = kitchen_.machines->hasGoneOnFrom(top->relatedObject);
+    if (!hasGoneOn && covers(*top->dob, atRest(*top, point))) return top;
     const content::MachineVO& machine = static_cast<const MachineTouchData&>(*top->relatedObject).appVO;
     const bool hasOneIngredient = kitchen_.machines->getMachineModelByVO(machine)->machineButtons.size() == 1;
     const Element* const below = findElementAtPoint(point, [&](const Element& element) {
         const auto* const touch = dynamic_cast<const MachineTouchData*>(element.relatedObject.get());
-        return &element != top && touch && &touch->appVO == &machine && (hasOneIngredient || element.type == ctMachineButton);
+        return &element != top && touch && &touch->appVO == &machine &&
+               (element.type == ctMachineButton || (hasOneIngredient && hasGoneOn));
     });
     return below ? below : top;
 }

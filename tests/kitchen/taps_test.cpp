@@ -646,10 +646,16 @@ TEST_F(QuickTapsTest, TapsAheadOfTheChefDoWhatTheyDoWhenTheyWaitForHim) {
          {{"btn_waffles"}, {"btn_scoop_1"}, {"app_trash"}},
          {waffle, {"app_lemonade"}, {"p_waffle_final_product_bubble", {7, 3}}}},
         {"land002_lvl0009", "app_cones", {{"app_lemonade"}}, {{"btn_scoop_1"}, {"btn_cones"}, {"btn_cones", {7, -128}}}},
+        {"land002_lvl0012", "app_glasses", {{"btn_scoop_2"}, bowl, {"btn_scoop_2"}, {"btn_waffles"}}, {{"btn_scoop_2"}, left}},
+        {"lanterns_lvl1001",
+         "app_tea_cat",
+         {{"btn_tea_1"}, {"btn_wok_1"}},
+         {{"p_bubble_tea_final_product_bubble"}, {"btn_tea_2", {0, -25}}}},
+        {"land001_lvl0008", "app_fryer", {{"btn_fryer_1"}}, {{"p_fries_final_product_bubble"}, {"btn_fryer_1", {40, -17}}}},
     };
     for (const auto& [level, uid, before, taps] : cases) {
         std::vector<std::string> slowly;
-        for (const int between : {0, 150, 200, 300, 425}) {
+        for (const int between : {0, 70, 150, 200, 300, 425}) {
             SCOPED_TRACE(std::string(uid) + ": " + taps.front().name + ", " + std::to_string(between));
             enterKitchen(level, uid);
             tapAll(before);

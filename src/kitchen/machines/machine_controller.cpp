@@ -30,6 +30,7 @@
 #include "map/locations.h"
 #include "reel/anim_control.h"
 #include "reel/anim_list.h"
+#include "stage/stage.h"
 
 namespace kitchen {
 namespace {
@@ -229,6 +230,7 @@ void MachineController::selectElement(const TouchData& tapped) {
 
     TouchData action = tapped;
     stage::Point check;
+    TouchData lyingThere;
     bool isFreePlace = false;
     if (product || dynamic_cast<const FinalProductMachineTouchData*>(touch)) {
         const int place = product ? product->finalProductIndex : 0;
@@ -236,7 +238,11 @@ void MachineController::selectElement(const TouchData& tapped) {
         view.selectFinalProduct(place);
     } else if (button) {
         isFreePlace = machine->model->isFreePlace(*button);
-        if (isFreePlace) action = freePlace(*machine, tapped, kitchen.avatar->errands());
+        if (isFreePlace) {
+            action = freePlace(*machine, tapped, kitchen.avatar->errands());
+            lyingThere = view.lyingAt(context.stage->pointer());
+            if (!kitchen.avatar->isAvatarBusy()) action = freeOrLying(*machine, action, lyingThere);
+        }
         const int index = static_cast<const MachineButtonTouchData&>(*action).buttonIdx;
         check = view.getButtonCheckmarkGlobalPos(index);
         view.selectMachineButton(index);
@@ -264,6 +270,7 @@ void MachineController::selectElement(const TouchData& tapped) {
     if (ActionData* const errand = chef.newestErrand(action)) {
         errand->toldAt = context.animControl->time;
         errand->isFreePlace = isFreePlace;
+        errand->lyingThere = lyingThere;
     }
     lastMeant_ = action;
 }
@@ -343,17 +350,21 @@ bool MachineController::meansDish(const AbstractMachine& machine, const TouchDat
     return dishesLeft(machine) > 0 || kitchen.avatar->newestErrand(tapped);
 }
 
-// Who taps there again at once is impatient, and who comes back later is anxious: both still mean the dish.
-bool MachineController::willHaveGone(const TouchData& tapped) const {
-    constexpr std::int64_t later = 1000;
+bool MachineController::willFetchLast(const TouchData& tapped) const {
     const auto* const dish = dynamic_cast<const FinalProductMachineButtonTouchData*>(tapped.get());
     if (!dish) return false;
     const AbstractMachine& machine = *find(dish->appVO)->model;
+    const auto isThere = [&](const ActionData& errand) { return tapOn(machine, errand) != nullptr; };
+    return std::ranges::any_of(kitchen.avatar->errands(), isThere) && dishesLeft(machine) == 0;
+}
+
+// Who taps there again at once is impatient, and who comes back later is anxious: both still mean the dish.
+bool MachineController::hasGoneOnFrom(const TouchData& dish) const {
+    constexpr std::int64_t later = 1000;
+    const AbstractMachine& machine = *find(static_cast<const MachineTouchData&>(*dish).appVO)->model;
     const std::vector<ActionData> errands = kitchen.avatar->errands();
-    const auto told =
-        std::find_if(errands.rbegin(), errands.rend(), [&](const ActionData& errand) { return tapOn(machine, errand) != nullptr; });
-    if (told == errands.rbegin() || told == errands.rend()) return false;
-    return context.animControl->time - told->toldAt < later && dishesLeft(machine) == 0;
+    const auto told = std::find_if(errands.rbegin(), errands.rend(), [&](const ActionData& errand) { return tapOn(machine, errand); });
+    return told != errands.rbegin() && told != errands.rend() && context.animControl->time - told->toldAt < later;
 }
 
 // Who taps a free place means any of them: the one for which the chef has been sent least often.
@@ -364,6 +375,11 @@ TouchData MachineController::freePlace(const Machine& machine, const TouchData& 
     for (int place = 0; place < static_cast<int>(lying.size()); ++place)
         if (!lying[place] && (lying[best] || sent(place) < sent(best))) best = place;
     return machine.view->buttonTouchData(best);
+}
+
+// Who brings nothing for a dish that lacks its last part means what he has tapped there.
+TouchData MachineController::freeOrLying(const Machine& machine, const TouchData& free, const TouchData& lying) {
+    return lying && !machine.model->answers(static_cast<const MachineTouchData*>(free.get())) ? lying : free;
 }
 
 // Nothing comes of a tap. Who does what a lesson shows him hears no "no", nor does who has asked twice for what has just begun.
@@ -406,7 +422,7 @@ std::int64_t MachineController::timeToWait(const ActionData& action) const {
 
 // Where the dish has gone that was tapped, what the chef has brought for the next one is meant.
 TouchData MachineController::meantNow(const Machine& machine, const ActionData& action) {
-    if (action.isFreePlace) return freePlace(machine, action.touchData, {});
+    if (action.isFreePlace) return freeOrLying(machine, freePlace(machine, action.touchData, {}), action.lyingThere);
     const AbstractMachine& model = *machine.model;
     if (model.state() != AbstractMachine::STATE_WAITING || model.machineButtons.size() != 1) return action.touchData;
     const TouchData onlyButton = machine.view->buttonTouchData(0);

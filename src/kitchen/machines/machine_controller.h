@@ -51,8 +51,9 @@ public:
     TouchData dishToComeAt(stage::Point point) const;
     // Who carries two things may want to put one down where dishes appear. The ingredients that belong there pop up.
     void explainPlace(stage::Point point) const;
-    bool willHaveGone(const TouchData& tapped) const;  // a dish that the chef fetches before he comes for anything else
-    bool ignores(const TouchData& tapped) const;       // a machine that is tapped beside its ingredients, and has no dish
+    bool willFetchLast(const TouchData& tapped) const;  // a dish after which there will be none, as far as the chef has been told
+    bool hasGoneOnFrom(const TouchData& dish) const;    // the player has just told him so, and something else since
+    bool ignores(const TouchData& tapped) const;        // a machine that is tapped beside its ingredients, and has no dish
 
     // All that the chef may carry once he has done what he has been told. None: that turns out on his way
     std::optional<std::vector<std::shared_ptr<Product>>> mayCarryThen() const;
@@ -102,6 +103,7 @@ private:
     int dishesLeft(const AbstractMachine& machine) const;
     bool meansDish(const AbstractMachine& machine, const TouchData& tapped) const;
     static TouchData freePlace(const Machine& machine, const TouchData& tapped, const std::vector<ActionData>& errands);
+    static TouchData freeOrLying(const Machine& machine, const TouchData& free, const TouchData& lying);
     static TouchData meantNow(const Machine& machine, const ActionData& action);
     void refuse(const Machine& machine, stage::Point check, const TouchData& asked = nullptr) const;
     bool hasBegunSince(std::int64_t moment, const AbstractMachine& machine) const;

@@ -1,6 +1,7 @@
 #include "kitchen/machines/machine_view.h"
 
 #include <algorithm>
+#include <cmath>
 #include <stdexcept>
 
 #include "assets/simple_assets.h"
@@ -20,7 +21,6 @@
 #include "frame/hashtable.h"
 #include "frame/sound_control.h"
 #include "game/corvane_context.h"
-#include "kitchen/avatar_controller.h"
 #include "kitchen/kitchen.h"
 #include "kitchen/kitchen_input.h"
 #include "kitchen/kitchen_view.h"
@@ -405,11 +405,9 @@ void MachineView::showPendingProducts() {
 
 // Who brings the last part taps anywhere on the dish, and not exactly on the free place. Only what lies there is still tapped itself.
 void MachineView::sharePlaces() {
-    const AvatarController& chef = *kitchen_.avatar;
     const auto& products = machine_.pendingProducts();
-    const bool comesWithSomething = chef.isAvatarBusy() || !chef.getAvatarProducts().empty();
     const std::size_t lie = pending_->childCount();
-    const bool isLast = comesWithSomething && lie > 0 && lie + 1 == products.size();
+    const bool isLast = lie > 0 && lie + 1 == products.size();
     const int free = isLast ? static_cast<int>(std::ranges::find(products, nullptr) - products.begin()) : -1;
     if (std::exchange(lastFreePlace_, free) == free) return;
     stage::Rect dish;
@@ -422,6 +420,16 @@ void MachineView::sharePlaces() {
         ++lying;
         button.displayObj()->parent()->addChild(button.displayObj());
     }
+}
+
+TouchData MachineView::lyingAt(stage::Point point) const {
+    const stage::Point tap = holder_->toLocal(point);
+    const MachineButtonView& nearest = *std::ranges::min_element(buttons_, {}, [&](const MachineButtonView& button) {
+        const stage::Rect& place = button.place();
+        return std::hypot(tap.x - place.x - place.width / 2, tap.y - place.y - place.height / 2);
+    });
+    const bool isFree = machine_.isFreePlace(static_cast<const MachineButtonTouchData&>(*nearest.touchData()));
+    return isFree ? nullptr : nearest.touchData();
 }
 
 // Rings rise from the buttons while something makes the machine faster.

@@ -54,6 +54,7 @@ public:
 
     void connectElement(IKitchenUserControl& userControl);
     TouchData finalProductAt(stage::Point point) const;   // whether it is there already or not. Null: no place of a dish
+    TouchData lyingAt(stage::Point point) const;          // in the place that is nearest to it. Null: that is free
     bool isEntireMachineTouchable(bool meansDish) const;  // a tap beside all buttons means no button
     void selectFinalProduct(int place);                   // they answer a tap
     void selectMachineButton(int index);
