@@ -246,15 +246,16 @@ bool covers(const stage::DisplayObject& item, stage::Point point) {
 
 const KitchenMouseControlOptimized::Element* KitchenMouseControlOptimized::meantAt(stage::Point point) const {
     const Element* const top = findElementAtPoint(point, [](const Element& element) { return element.type != ctAvatar; });
-    if (!top || !kitchen_.machines->willFetchLast(top->relatedObject)) return top;
-    const bool hasGoneOn = kitchen_.machines->hasGoneOnFrom(top->relatedObject);
-    if (!hasGoneOn && covers(*top->dob, atRest(*top, point))) return top;
-    const content::MachineVO& machine = static_cast<const MachineTouchData&>(*top->relatedObject).appVO;
-    const bool hasOneIngredient = kitchen_.machines->getMachineModelByVO(machine)->machineButtons.size() == 1;
+    const auto* const dish = top ? dynamic_cast<const MachineTouchData*>(top->relatedObject.get()) : nullptr;
+    if (!AbstractMachine::isDish(dish)) return top;
+    const bool willHaveGone = kitchen_.machines->willHaveGone(top->relatedObject);
+    if (!willHaveGone && covers(*top->dob, atRest(*top, point))) return top;
+    const bool hasOneIngredient = kitchen_.machines->getMachineModelByVO(dish->appVO)->machineButtons.size() == 1;
     const Element* const below = findElementAtPoint(point, [&](const Element& element) {
         const auto* const touch = dynamic_cast<const MachineTouchData*>(element.relatedObject.get());
-        return &element != top && touch && &touch->appVO == &machine &&
-               (element.type == ctMachineButton || (hasOneIngredient && hasGoneOn));
+        if (&element == top || !touch || &touch->appVO != &dish->appVO) return false;
+        const auto* const button = AbstractMachine::plainButtonOf(touch);
+        return willHaveGone ? hasOneIngredient || element.type == ctMachineButton : button && button->productComponent;
     });
     return below ? below : top;
 }

@@ -18,8 +18,8 @@ class Kitchen;
 // all else. Among things in one container it is the one on top, and otherwise the one that has registered last.
 //
 // The chef is never in the way. Nor is a dish for which he has been sent a moment ago, and for something else since: then the tap means
-// the ingredient below it, if there is one. Where one shows at the edge of a dish that he fetches, it is meant at once. A finger that
-// meets nothing means what it nearly meets.
+// the ingredient below it, if there is one. So it does where that shows at the edge of a dish. A finger that meets nothing means what it
+// nearly meets.
 class IKitchenUserControl : public base::Object {
 public:
     bool GameActive = false;  // a lost connection pauses the level only while this is set

@@ -666,6 +666,12 @@ TEST_F(QuickTapsTest, TapsAheadOfTheChefDoWhatTheyDoWhenTheyWaitForHim) {
     }
 }
 
+TEST_F(QuickTapsTest, AnIngredientIsMeantAlsoWhereItShowsAtTheEdgeOfADish) {
+    enterKitchen("lanterns_lvl1001", "app_tea_cat");
+    tapAll({{"btn_tea_1"}, {"btn_tea_2", {0, -25}}});
+    EXPECT_EQ(outcome(), (std::vector<std::string>{"p_bubble_tea", "|", "|", "p_bubble_tea", "|"}));
+}
+
 TEST_F(QuickTapsTest, AGuestRefusesAtOnceWhatTheChefWillHavePutDownBeforeHeComes) {
     const struct {
         const char* level;

@@ -350,21 +350,17 @@ bool MachineController::meansDish(const AbstractMachine& machine, const TouchDat
     return dishesLeft(machine) > 0 || kitchen.avatar->newestErrand(tapped);
 }
 
-bool MachineController::willFetchLast(const TouchData& tapped) const {
+// Who taps there again at once is impatient, and who comes back later is anxious: both still mean the dish.
+bool MachineController::willHaveGone(const TouchData& tapped) const {
+    constexpr std::int64_t later = 1000;
     const auto* const dish = dynamic_cast<const FinalProductMachineButtonTouchData*>(tapped.get());
     if (!dish) return false;
     const AbstractMachine& machine = *find(dish->appVO)->model;
-    const auto isThere = [&](const ActionData& errand) { return tapOn(machine, errand) != nullptr; };
-    return std::ranges::any_of(kitchen.avatar->errands(), isThere) && dishesLeft(machine) == 0;
-}
-
-// Who taps there again at once is impatient, and who comes back later is anxious: both still mean the dish.
-bool MachineController::hasGoneOnFrom(const TouchData& dish) const {
-    constexpr std::int64_t later = 1000;
-    const AbstractMachine& machine = *find(static_cast<const MachineTouchData&>(*dish).appVO)->model;
     const std::vector<ActionData> errands = kitchen.avatar->errands();
-    const auto told = std::find_if(errands.rbegin(), errands.rend(), [&](const ActionData& errand) { return tapOn(machine, errand); });
-    return told != errands.rbegin() && told != errands.rend() && context.animControl->time - told->toldAt < later;
+    const auto told =
+        std::find_if(errands.rbegin(), errands.rend(), [&](const ActionData& errand) { return tapOn(machine, errand) != nullptr; });
+    if (told == errands.rbegin() || told == errands.rend()) return false;
+    return context.animControl->time - told->toldAt < later && dishesLeft(machine) == 0;
 }
 
 // Who taps a free place means any of them: the one for which the chef has been sent least often.

@@ -51,9 +51,8 @@ public:
     TouchData dishToComeAt(stage::Point point) const;
     // Who carries two things may want to put one down where dishes appear. The ingredients that belong there pop up.
     void explainPlace(stage::Point point) const;
-    bool willFetchLast(const TouchData& tapped) const;  // a dish after which there will be none, as far as the chef has been told
-    bool hasGoneOnFrom(const TouchData& dish) const;    // the player has just told him so, and something else since
-    bool ignores(const TouchData& tapped) const;        // a machine that is tapped beside its ingredients, and has no dish
+    bool willHaveGone(const TouchData& tapped) const;  // a dish that the chef fetches before he comes for anything else
+    bool ignores(const TouchData& tapped) const;       // a machine that is tapped beside its ingredients, and has no dish
 
     // All that the chef may carry once he has done what he has been told. None: that turns out on his way
     std::optional<std::vector<std::shared_ptr<Product>>> mayCarryThen() const;
