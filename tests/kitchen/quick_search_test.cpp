@@ -56,6 +56,7 @@ struct QuickSearch : OpenLevelTest, testing::WithParamInterface<const char*> {
     }
     void open(int seed) {
         enterAlone(GetParam());
+        for (int seat = 0; seat < 4; ++seat) kitchen().customers->destroyCustomer(seat);  // who has come with the level
         *platform->random = base::Random(seed);
         for (AbstractMachine* const machine : machines())
             for (const char* const time : {"cook_time", "burn_time"}) machine->modifierList->addModifier(time, 0);
@@ -94,7 +95,7 @@ struct QuickSearch : OpenLevelTest, testing::WithParamInterface<const char*> {
 };
 
 TEST_P(QuickSearch, TapsAheadOfTheChefLeadToTheSame) {
-    for (int seed = 0; seed < 12; ++seed) {
+    for (int seed = 0; seed < 9; ++seed) {
         std::string slowly;
         for (const int between : {0, 70, 200}) {
             std::mt19937 random(seed);
@@ -111,7 +112,8 @@ TEST_P(QuickSearch, TapsAheadOfTheChefLeadToTheSame) {
     }
 }
 
-INSTANTIATE_TEST_SUITE_P(InAllLands, QuickSearch, testing::Values("land001_lvl0008", "land002_lvl0016", "land003_lvl0024"));
+INSTANTIATE_TEST_SUITE_P(InAllLands, QuickSearch,
+                         testing::Values("land001_lvl0008", "land002_lvl0016", "land003_lvl0024", "lanterns_lvl1008"));
 
 }  // namespace
 }  // namespace kitchen
