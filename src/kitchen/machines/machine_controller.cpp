@@ -230,7 +230,7 @@ void MachineController::selectElement(const TouchData& tapped) {
 
     TouchData action = tapped;
     stage::Point check;
-    TouchData lyingThere;
+    TouchData otherwise;
     bool isFreePlace = false;
     if (product || dynamic_cast<const FinalProductMachineTouchData*>(touch)) {
         const int place = product ? product->finalProductIndex : 0;
@@ -240,8 +240,8 @@ void MachineController::selectElement(const TouchData& tapped) {
         isFreePlace = machine->model->isFreePlace(*button);
         if (isFreePlace) {
             action = freePlace(*machine, tapped, kitchen.avatar->errands());
-            lyingThere = view.lyingAt(context.stage->pointer());
-            if (!kitchen.avatar->isAvatarBusy()) action = freeOrLying(*machine, action, lyingThere);
+            otherwise = view.lyingAt(context.stage->pointer());
+            if (!kitchen.avatar->isAvatarBusy()) action = freeOrLying(*machine, action, otherwise);
         }
         const int index = static_cast<const MachineButtonTouchData&>(*action).buttonIdx;
         check = view.getButtonCheckmarkGlobalPos(index);
@@ -254,6 +254,7 @@ void MachineController::selectElement(const TouchData& tapped) {
         view.selectMachineButton(0);
         action = view.buttonTouchData(0);
     }
+    if (!isFreePlace) otherwise = ifUnexpected(*machine, tapped, action);
     AvatarController& chef = *kitchen.avatar;
     const stage::Point place = touch->appVO.avatarLocation;
     const bool isImpatient = isSoon && meanTheSame(before, action, *machine->model);
@@ -270,7 +271,7 @@ void MachineController::selectElement(const TouchData& tapped) {
     if (ActionData* const errand = chef.newestErrand(action)) {
         errand->toldAt = context.animControl->time;
         errand->isFreePlace = isFreePlace;
-        errand->lyingThere = lyingThere;
+        errand->otherwise = otherwise;
     }
     lastMeant_ = action;
 }
@@ -378,6 +379,19 @@ TouchData MachineController::freeOrLying(const Machine& machine, const TouchData
     return lying && !machine.model->answers(static_cast<const MachineTouchData*>(free.get())) ? lying : free;
 }
 
+// When the chef comes, a dish will have gone, or a new one will lie there: if he had a free hand for it, and what it is made of. This is
+// what the tap means if he hadn't. Null: it means the same.
+TouchData MachineController::ifUnexpected(const Machine& machine, const TouchData& tapped, const TouchData& meant) const {
+    const AbstractMachine& model = *machine.model;
+    const MachineView& view = *machine.view;
+    const bool isThere = model.dishes() > 0, willBeThere = dishesLeft(model) > 0;
+    const bool meansIngredient = AbstractMachine::plainButtonOf(static_cast<const MachineTouchData*>(meant.get()));
+    if (isThere == willBeThere || isThere != meansIngredient || model.state() == AbstractMachine::STATE_WORKING) return nullptr;
+    if (!isThere) return model.machineButtons.size() == 1 ? view.buttonTouchData(0) : nullptr;
+    if (dynamic_cast<const MachineButtonTouchData*>(tapped.get())) return view.finalProductAt(context.stage->pointer());
+    return view.isEntireMachineTouchable(true) ? tapped : nullptr;
+}
+
 // Nothing comes of a tap. Who does what a lesson shows him hears no "no", nor does who has asked twice for what has just begun.
 void MachineController::refuse(const Machine& machine, stage::Point check, const TouchData& asked) const {
     const AbstractMachine& model = *machine.model;
@@ -418,9 +432,12 @@ std::int64_t MachineController::timeToWait(const ActionData& action) const {
 
 // Where the dish has gone that was tapped, what the chef has brought for the next one is meant.
 TouchData MachineController::meantNow(const Machine& machine, const ActionData& action) {
-    if (action.isFreePlace) return freeOrLying(machine, freePlace(machine, action.touchData, {}), action.lyingThere);
+    if (action.isFreePlace) return freeOrLying(machine, freePlace(machine, action.touchData, {}), action.otherwise);
     const AbstractMachine& model = *machine.model;
-    if (model.state() != AbstractMachine::STATE_WAITING || model.machineButtons.size() != 1) return action.touchData;
+    const bool isEmpty = model.state() == AbstractMachine::STATE_WAITING;
+    const bool wasToBeEmpty = AbstractMachine::plainButtonOf(static_cast<const MachineTouchData*>(action.touchData.get()));
+    if (action.otherwise && isEmpty != wasToBeEmpty) return action.otherwise;
+    if (!isEmpty || model.machineButtons.size() != 1) return action.touchData;
     const TouchData onlyButton = machine.view->buttonTouchData(0);
     return model.bringsNext(static_cast<const MachineTouchData*>(onlyButton.get())) ? onlyButton : action.touchData;
 }

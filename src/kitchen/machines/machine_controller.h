@@ -103,6 +103,7 @@ private:
     bool meansDish(const AbstractMachine& machine, const TouchData& tapped) const;
     static TouchData freePlace(const Machine& machine, const TouchData& tapped, const std::vector<ActionData>& errands);
     static TouchData freeOrLying(const Machine& machine, const TouchData& free, const TouchData& lying);
+    TouchData ifUnexpected(const Machine& machine, const TouchData& tapped, const TouchData& meant) const;
     static TouchData meantNow(const Machine& machine, const ActionData& action);
     void refuse(const Machine& machine, stage::Point check, const TouchData& asked = nullptr) const;
     bool hasBegunSince(std::int64_t moment, const AbstractMachine& machine) const;
