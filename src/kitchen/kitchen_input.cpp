@@ -249,7 +249,7 @@ const KitchenMouseControlOptimized::Element* KitchenMouseControlOptimized::meant
     const auto* const dish = top ? dynamic_cast<const MachineTouchData*>(top->relatedObject.get()) : nullptr;
     if (!AbstractMachine::isDish(dish)) return top;
     const bool willHaveGone = kitchen_.machines->willHaveGone(top->relatedObject);
-    if (!willHaveGone && covers(*top->dob, atRest(*top, point))) return top;
+    if (!willHaveGone && (context_.tutorials->isShowing() || covers(*top->dob, atRest(*top, point)))) return top;
     const bool hasOneIngredient = kitchen_.machines->getMachineModelByVO(dish->appVO)->machineButtons.size() == 1;
     const Element* const below = findElementAtPoint(point, [&](const Element& element) {
         const auto* const touch = dynamic_cast<const MachineTouchData*>(element.relatedObject.get());

@@ -387,7 +387,10 @@ TouchData MachineController::ifUnexpected(const Machine& machine, const TouchDat
     const bool isThere = model.dishes() > 0, willBeThere = dishesLeft(model) > 0;
     const bool meansIngredient = AbstractMachine::plainButtonOf(static_cast<const MachineTouchData*>(meant.get()));
     if (isThere == willBeThere || isThere != meansIngredient || model.state() == AbstractMachine::STATE_WORKING) return nullptr;
-    if (!isThere) return model.machineButtons.size() == 1 ? view.buttonTouchData(0) : nullptr;
+    if (!isThere) {
+        const bool isOne = model.machineButtons.size() == 1;
+        return isOne && !kitchen.avatar->newestErrand(view.buttonTouchData(0)) ? view.buttonTouchData(0) : nullptr;
+    }
     if (dynamic_cast<const MachineButtonTouchData*>(tapped.get())) return view.finalProductAt(context.stage->pointer());
     return view.isEntireMachineTouchable(true) ? tapped : nullptr;
 }
