@@ -116,7 +116,7 @@ void fitBubble(stage::Clip& speech, const std::string& words, bool hasButton) {
 }  // namespace
 
 TutorialView::TutorialView(game::CorvaneContext& context, TutorialTouchControl& touchControl, base::Callback<void()> stuck)
-    : context_(context), touchControl_(touchControl), stuck_(std::move(stuck)), missedTaps_(*context.stage) {}
+    : context_(context), touchControl_(touchControl), stuck_(std::move(stuck)), missedTaps_(context) {}
 
 std::int64_t TutorialView::time() const { return context_.pauseAnimControl->time; }
 
@@ -298,7 +298,9 @@ bool TutorialView::comesTooEarly(const stage::Event& event) const {
 }
 
 void TutorialView::miss(const stage::Tap& tap) {
-    const bool mayBeAhead = hasBegun() || !context_.nativeShell->game.isLevelPlaying();
+    const bool isCooking = context_.nativeShell->game.isLevelPlaying(), mayBeAhead = hasBegun() || !isCooking;
+    const auto* const met = isCooking ? context_.kitchenController->kitchen()->userControl->objectAt(tap.place) : nullptr;
+    if (met && met->name == "btn_pause") return;  // he has his pause now
     if (!shown_ && !wasAhead_ && mayBeAhead && isAhead(tap))
         wasAhead_ = true;
     else if (hasBegun() || surprises())
@@ -329,6 +331,9 @@ bool TutorialView::isNextButton(const stage::DisplayObject& tapped) const {
 void TutorialView::makeUpForTaps() {
     const stage::Tap answer = std::exchange(answer_, {});  // they came before it, also where its button was
     const bool isSecondTap = isSecondTap_;
+    constexpr std::int64_t soon = 3000;  // who has read for longer may want something else by now
+    if (!context_.nativeShell->game.isLevelPlaying())
+        missedTaps_.takeOut([now = time()](const stage::Tap& tap) { return now - tap.time > soon; });
     missedTaps_.makeUp([this] {
         if (animList_) return false;                      // one of them has led to the next lesson
         if (context_.nativeShell->game.isLevelPlaying())  // there was more time between them

@@ -2,6 +2,10 @@
 
 #include <utility>
 
+#include "base/log.h"
+#include "game/corvane_context.h"
+#include "screens/view_master.h"
+
 namespace screens {
 namespace {
 
@@ -14,6 +18,8 @@ std::shared_ptr<stage::DisplayObject> whoHears(const std::shared_ptr<stage::Disp
 }
 
 }  // namespace
+
+MissedTaps::MissedTaps(game::CorvaneContext& context) : context_(context), stage_(*context.stage) {}
 
 std::shared_ptr<stage::DisplayObject> MissedTaps::meantBehind(const Layers& above, stage::Point place) const {
     std::vector<bool> visible;
@@ -35,7 +41,9 @@ void MissedTaps::makeUp(const std::function<bool()>& mayGoOn) {
         const Missed missed = taps_.front();
         taps_.erase(taps_.begin());
         if (meantBehind({}, missed.tap.place) != missed.meant.lock()) continue;
-        stage_.tap(missed.tap.place);
+        context_.viewMaster->repeatsTaps = true;
+        base::guard("MissedTaps", [&] { stage_.tap(missed.tap.place); });
+        context_.viewMaster->repeatsTaps = false;
         hasTapped = true;
     }
     if (!hasTapped) return;

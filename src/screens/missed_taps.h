@@ -6,15 +6,19 @@
 #include "stage/stage.h"
 #include "stage/tap.h"
 
+namespace game {
+class CorvaneContext;
+}
+
 namespace screens {
 
 // Quick fingers don't wait until what lies above something has gone. What they have tapped hears of it as soon as it lies free, unless
-// something else has come there meanwhile.
+// something else has come there meanwhile. They pay for nothing so, and give nothing away.
 class MissedTaps {
 public:
     using Layers = std::vector<std::shared_ptr<stage::Container>>;
 
-    explicit MissedTaps(stage::Stage& stage) : stage_(stage) {}
+    explicit MissedTaps(game::CorvaneContext& context);
 
     // The second half of a double tap isn't one more.
     void add(const stage::Tap& tap, const Layers& above);
@@ -36,6 +40,7 @@ private:
     };
     void press(stage::Point place, stage::Point finger) const;
 
+    game::CorvaneContext& context_;
     stage::Stage& stage_;
     std::vector<Missed> taps_;
 };

@@ -2,27 +2,23 @@
 
 #include <utility>
 
-#include "base/log.h"
 #include "clips/control_harness.h"
 #include "frame/clock.h"
 #include "game/corvane_context.h"
-#include "platform/fingers.h"
-#include "screens/view_master.h"
+#include "screens/clip_event_handler.h"
 
 namespace screens {
 
-TapsBehind::TapsBehind(game::CorvaneContext& context, const base::Object& popup) : Part(popup), context_(context), taps_(*context.stage) {}
+TapsBehind::TapsBehind(game::CorvaneContext& context, const base::Object& popup) : Part(popup), context_(context), taps_(context) {}
 
-stage::Tap TapsBehind::tapAt(stage::Point place) const { return {context_.platform->time->sinceStart(), place}; }
+std::int64_t TapsBehind::time() const { return context_.platform->time->sinceStart(); }
 
 void TapsBehind::listen(clips::ControlHarness& popup, bool isAnswer) {
-    const stage::Stage& stage = *context_.stage;
     taps_.clear();
     press_.reset();
     layers_ = {popup.topLayer, context_.viewMaster->scrimOf(popup)};
-    answer_ = tapAt(stage.pointer());
-    const auto met = context_.stage->meantAt(answer_.place);
-    button_ = isAnswer && met->buttonMode ? met->bounds(stage) : stage::Rect{0, 0, stage.stageWidth(), stage.stageHeight()};
+    answer_ = {time(), context_.stage->pointer()};
+    isAnswer_ = isAnswer;
     context_.dispatcher->addKeyListener("popup_closed", base::on<&TapsBehind::popupClosed>(this));
     popup.addEventListener(stage::events::mouseDown, base::on<&TapsBehind::pressed>(this), popup.topLayer.get());
     popup.addEventListener(stage::events::mouseUp, base::on<&TapsBehind::released>(this), popup.topLayer.get());
@@ -35,42 +31,48 @@ MissedTaps::Layers TapsBehind::layers() const {
     return layers;
 }
 
-// With the other thumb, say, or since nothing seems to happen. One that goes by itself was still to be closed.
+// Many people tap again, since nothing seems to happen, or use both thumbs. One that goes by itself was still to be closed.
 bool TapsBehind::repeatsAnswer(stage::Point place) const {
-    constexpr double reach = stage::fingerReach;
-    const stage::Rect button{button_.x - reach, button_.y - reach, button_.width + 2 * reach, button_.height + 2 * reach};
-    const bool isSeen = tapAt(place).time - answer_.time >= stage::doubleTap;
-    return stage::Tap::areNear(answer_.place, place, 2 * reach) || (!isSeen && button.contains(place));
+    constexpr std::int64_t together = 40;
+    const std::int64_t since = time() - answer_.time;
+    return stage::Tap::areNear(answer_.place, place, 2 * stage::fingerReach) || since < (isAnswer_ ? together : stage::doubleTap);
 }
 
 void TapsBehind::pressed(stage::Event& event) {
     press_.reset();
-    if (!repeatsAnswer(event.position)) press_ = tapAt(event.position);
+    if (!repeatsAnswer(event.position)) press_ = event.position;
 }
 
 void TapsBehind::released(stage::Event& event) {
     const auto press = std::exchange(press_, {});
-    if (press && stage::Tap::areNear(press->place, event.position)) taps_.add(*press, layers());
+    if (press && stage::Tap::areNear(*press, event.position)) taps_.add({time(), *press}, layers());
+}
+
+// On the map and in a kitchen, and what leads on in a popup.
+bool TapsBehind::costsNothing(stage::Point place) const {
+    const auto& popups = context_.viewMaster->popupInstances();
+    return !context_.viewMaster->popupShowing() ||
+           (!popups.empty() && popups.back()->control().nextButton == context_.stage->meantAt(place)->name);
 }
 
 // Whoever waits for its end comes first: a level may begin now.
 void TapsBehind::popupClosed() {
     if (const auto popup = layers_.front().lock(); popup && popup->stage()) return;  // it was another one
     context_.dispatcher->removeKeyListener("popup_closed", base::on<&TapsBehind::popupClosed>(this));
-    const auto press = std::exchange(press_, {});
-    if (press && tapAt({}).time - press->time < stage::doubleTap) {  // else the finger rests
-        taps_.add(*press, layers());
-        context_.stage->pointerReleased(platform::nowhere);  // whenever it is lifted
-    }
-    context_.clock->schedule(base::on<&TapsBehind::makeUp>(this), 0);
+    if (const auto press = std::exchange(press_, {}); press && costsNothing(*press)) taps_.pressAgain();  // it may yet be a swipe
+    closedAt_ = time();
+    if (!taps_.empty()) context_.clock->schedule(base::on<&TapsBehind::makeUp>(this), 0);
 }
 
 void TapsBehind::makeUp() {
+    constexpr std::int64_t soon = 1000, untilNextLook = 50;
     const ViewMaster& views = *context_.viewMaster;
-    if (views.isViewShowing("mapView", true) && !views.game.mapWaitsForPlayer()) return taps_.clear();
-    context_.viewMaster->repeatsTaps = true;
-    base::guard("TapsBehind", [this] { taps_.makeUp(); });
-    context_.viewMaster->repeatsTaps = false;
+    if (!views.isViewShowing("mapView", true) || views.game.mapWaitsForPlayer())
+        taps_.makeUp();
+    else if (time() - closedAt_ < soon)
+        context_.clock->schedule(base::on<&TapsBehind::makeUp>(this), untilNextLook);
+    else
+        taps_.clear();
 }
 
 }  // namespace screens

@@ -14,8 +14,8 @@ class CorvaneContext;
 
 namespace screens {
 
-// What is tapped while a popup slides out is meant for what lies behind it. But nothing is paid or given away by that: whoever has
-// answered a question may still be tapping there. And what comes next on the map comes first.
+// What is tapped while a popup slides out is meant for what lies behind it, unless it belongs to the answer. What the map still has to say
+// comes first.
 class TapsBehind : public base::Part {
 public:
     TapsBehind(game::CorvaneContext& context, const base::Object& popup);
@@ -24,7 +24,8 @@ public:
 private:
     MissedTaps::Layers layers() const;
     bool repeatsAnswer(stage::Point place) const;
-    stage::Tap tapAt(stage::Point place) const;
+    bool costsNothing(stage::Point place) const;
+    std::int64_t time() const;
     void pressed(stage::Event& event);
     void released(stage::Event& event);
     void popupClosed();
@@ -33,9 +34,10 @@ private:
     game::CorvaneContext& context_;
     std::vector<std::weak_ptr<stage::Container>> layers_;  // of the popup
     stage::Tap answer_;
-    stage::Rect button_;  // that was the answer, or the whole screen
+    bool isAnswer_ = false;
     MissedTaps taps_;
-    std::optional<stage::Tap> press_;  // of a finger that isn't up yet
+    std::optional<stage::Point> press_;  // of a finger that isn't up yet
+    std::int64_t closedAt_ = 0;
 };
 
 }  // namespace screens

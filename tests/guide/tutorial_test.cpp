@@ -445,6 +445,7 @@ TEST_F(TutorialStepsTest, AFingerThatWasOnItsWayDoesntEndALessonAndTheKitchenHea
     ASSERT_TRUE(findTap(next, 1));
     tap(next);
     tap(middleOf(*grill));
+    tap(middleOf(*byName("btn_pause", platform->stage.get())));
     platform->step(2000);
     ASSERT_TRUE(showing()) << "nobody can have read it";
     EXPECT_FALSE(isToldToGrill());
@@ -456,6 +457,7 @@ TEST_F(TutorialStepsTest, AFingerThatWasOnItsWayDoesntEndALessonAndTheKitchenHea
     EXPECT_FALSE(showing());
     EXPECT_TRUE(isToldToGrill());
     EXPECT_EQ(heard, 2) << "also of the one that lay where the lesson's button is";
+    EXPECT_FALSE(world().viewMaster->popupShowing()) << "the lesson was his pause";
     platform->stage->pointerReleased(middleOf(*grill));
     EXPECT_EQ(heard, 3) << "and of the finger that came down meanwhile";
 

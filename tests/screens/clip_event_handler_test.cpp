@@ -256,11 +256,14 @@ TEST_F(PopupTest, WhoTapsOnWhileAPopupLeavesMeansWhatLiesBehindIt) {
     platform->step(1500);
     EXPECT_TRUE(bank->isVisible()) << "he has only seen that the first one goes";
 
-    closeShop();
-    tap({places["btn_close"].x + 95, places["btn_close"].y});
+    taps.clear();
+    shop->open();
+    platform->step(1000);
+    for (const double beside : {0, 95}) tap({places["btn_close"].x + beside, places["btn_close"].y});
     platform->step(1500);
     EXPECT_TRUE(bank->isVisible()) << "nor with the other thumb";
 
+    bank->control().nextButton = "left";
     closeShop();
     platform->step(400);
     platform->stage->pointerPressed(places["left"]);
