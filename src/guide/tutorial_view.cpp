@@ -162,7 +162,7 @@ void TutorialView::endTutorialSequence() {
     context_.tutLayer->removeChildren();
     animList_ = nullptr;
     scrimLayer_ = borderLayer_ = speechLayer_ = nullptr;
-    if (std::exchange(isPressed_, false)) missedTaps_.pressAgain();
+    if (std::exchange(isPressed_, false)) missedTaps_.keepFinger(time());
     constexpr std::int64_t untilChefGoesOn = 50;  // with what he had been told before
     if (!missedTaps_.empty()) context_.clock->schedule(base::on<&TutorialView::makeUpForTaps>(this), untilChefGoesOn);
 }
@@ -299,8 +299,7 @@ bool TutorialView::comesTooEarly(const stage::Event& event) const {
 
 void TutorialView::miss(const stage::Tap& tap) {
     const bool isCooking = context_.nativeShell->game.isLevelPlaying(), mayBeAhead = hasBegun() || !isCooking;
-    const auto* const met = isCooking ? context_.kitchenController->kitchen()->userControl->objectAt(tap.place) : nullptr;
-    if (met && met->name == "btn_pause") return;  // he has his pause now
+    if (!isCooking && !stage::Tap::areNear(context_.stage->pressedAt(), tap.place)) return;  // a swipe
     if (!shown_ && !wasAhead_ && mayBeAhead && isAhead(tap))
         wasAhead_ = true;
     else if (hasBegun() || surprises())
@@ -335,10 +334,7 @@ void TutorialView::makeUpForTaps() {
     if (!context_.nativeShell->game.isLevelPlaying())
         missedTaps_.takeOut([now = time()](const stage::Tap& tap) { return now - tap.time > soon; });
     missedTaps_.makeUp([this] {
-        if (animList_) return false;                      // one of them has led to the next lesson
-        if (context_.nativeShell->game.isLevelPlaying())  // there was more time between them
-            context_.kitchenController->kitchen()->userControl->forgetLastTap();
-        return true;
+        return !animList_;  // else one of them has led to the next lesson
     });
     answer_ = answer;
     isSecondTap_ = isSecondTap;

@@ -407,6 +407,7 @@ void HUDView::clicked(const stage::Event& event) {
 // The card of a level comes by itself, over a button that the player may be about to tap: he gets what he had aimed at. But who has
 // closed a popup with a double tap had aimed at that.
 void HUDView::tappedBehind() {
+    if (context_.viewMaster->popupThatLeaves()) return;  // it hears of that afterwards
     constexpr std::int64_t moment = 1500;
     if (context_.platform->time->sinceStart() - truckStoppedAt_ > moment || lastElsewhere_.isRepeatedBy(tapNow())) return;
     if (!context_.viewMaster->isViewShowing("popupLevelStart", true)) return;

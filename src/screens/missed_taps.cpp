@@ -4,7 +4,12 @@
 
 #include "base/log.h"
 #include "game/corvane_context.h"
+#include "kitchen/kitchen.h"
+#include "kitchen/kitchen_controller.h"
+#include "kitchen/kitchen_input.h"
+#include "platform/fingers.h"
 #include "screens/view_master.h"
+#include "shell/inative_shell.h"
 
 namespace screens {
 namespace {
@@ -41,6 +46,8 @@ void MissedTaps::makeUp(const std::function<bool()>& mayGoOn) {
         const Missed missed = taps_.front();
         taps_.erase(taps_.begin());
         if (meantBehind({}, missed.tap.place) != missed.meant.lock()) continue;
+        if (context_.nativeShell->game.isLevelPlaying())  // there was more time between them
+            context_.kitchenController->kitchen()->userControl->forgetLastTap();
         context_.viewMaster->repeatsTaps = true;
         base::guard("MissedTaps", [&] { stage_.tap(missed.tap.place); });
         context_.viewMaster->repeatsTaps = false;
@@ -53,8 +60,16 @@ void MissedTaps::makeUp(const std::function<bool()>& mayGoOn) {
         stage_.pointerMoved(finger);
 }
 
-void MissedTaps::pressAgain() const {
-    if (stage_.pointerDown()) press(stage_.pressedAt(), stage_.pointer());
+// On the map and in a kitchen it may yet be a swipe. In a popup it is a tap, and pays for nothing; nor does it give a friend something.
+void MissedTaps::keepFinger(std::int64_t now) {
+    if (!stage_.pointerDown()) return;
+    const stage::Point place = stage_.pressedAt(), finger = stage_.pointer();
+    const bool isOnMap = context_.viewMaster->isViewShowing("mapView", true);
+    const auto meant = std::dynamic_pointer_cast<stage::Container>(meantBehind({}, place));
+    const bool isFriend = isOnMap && meant && meant->knowsPlaces;
+    if (!context_.viewMaster->popupShowing() && !isFriend) return press(place, finger);
+    if (stage::Tap::areNear(place, finger)) add({now, place}, {});
+    stage_.pointerReleased(platform::nowhere);
 }
 
 void MissedTaps::press(stage::Point place, stage::Point finger) const {

@@ -1,4 +1,5 @@
 #pragma once
+#include <cstdint>
 #include <functional>
 #include <memory>
 #include <vector>
@@ -30,14 +31,14 @@ public:
     bool empty() const { return taps_.empty(); }
     void makeUp(const std::function<bool()>& mayGoOn = [] { return true; });  // asked before each: else the others wait
 
-    std::shared_ptr<stage::DisplayObject> meantBehind(const Layers& above, stage::Point place) const;
-    void pressAgain() const;  // what the finger is on has gone: it means what lies there now
+    void keepFinger(std::int64_t now);  // it is down, and what it has pressed has gone: it means what lies there now
 
 private:
     struct Missed {
         stage::Tap tap;
         std::weak_ptr<stage::DisplayObject> meant;
     };
+    std::shared_ptr<stage::DisplayObject> meantBehind(const Layers& above, stage::Point place) const;
     void press(stage::Point place, stage::Point finger) const;
 
     game::CorvaneContext& context_;

@@ -5,7 +5,8 @@
 #include "clips/control_harness.h"
 #include "frame/clock.h"
 #include "game/corvane_context.h"
-#include "screens/clip_event_handler.h"
+#include "platform/fingers.h"
+#include "screens/view_master.h"
 
 namespace screens {
 
@@ -48,18 +49,14 @@ void TapsBehind::released(stage::Event& event) {
     if (press && stage::Tap::areNear(*press, event.position)) taps_.add({time(), *press}, layers());
 }
 
-// On the map and in a kitchen, and what leads on in a popup.
-bool TapsBehind::costsNothing(stage::Point place) const {
-    const auto& popups = context_.viewMaster->popupInstances();
-    return !context_.viewMaster->popupShowing() ||
-           (!popups.empty() && popups.back()->control().nextButton == context_.stage->meantAt(place)->name);
-}
-
 // Whoever waits for its end comes first: a level may begin now.
 void TapsBehind::popupClosed() {
     if (const auto popup = layers_.front().lock(); popup && popup->stage()) return;  // it was another one
     context_.dispatcher->removeKeyListener("popup_closed", base::on<&TapsBehind::popupClosed>(this));
-    if (const auto press = std::exchange(press_, {}); press && costsNothing(*press)) taps_.pressAgain();  // it may yet be a swipe
+    if (std::exchange(press_, {}))
+        taps_.keepFinger(time());
+    else if (const auto pressed = context_.stage->pressedOn(); context_.stage->pointerDown() && !(pressed && pressed->stage()))
+        context_.stage->pointerReleased(platform::nowhere);  // it was for the popup
     closedAt_ = time();
     if (!taps_.empty()) context_.clock->schedule(base::on<&TapsBehind::makeUp>(this), 0);
 }

@@ -24,7 +24,6 @@ public:
 private:
     MissedTaps::Layers layers() const;
     bool repeatsAnswer(stage::Point place) const;
-    bool costsNothing(stage::Point place) const;
     std::int64_t time() const;
     void pressed(stage::Event& event);
     void released(stage::Event& event);

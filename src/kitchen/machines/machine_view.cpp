@@ -424,10 +424,13 @@ void MachineView::sharePlaces() {
 
 TouchData MachineView::lyingAt(stage::Point point) const {
     const stage::Point tap = holder_->toLocal(point);
-    const MachineButtonView& nearest = *std::ranges::min_element(buttons_, {}, [&](const MachineButtonView& button) {
+    const auto distance = [&](const MachineButtonView& button) {
         const stage::Rect& place = button.place();
         return std::hypot(tap.x - place.x - place.width / 2, tap.y - place.y - place.height / 2);
-    });
+    };
+    const MachineButtonView& nearest =
+        *std::min_element(buttons_.begin(), buttons_.end(),
+                          [&](const MachineButtonView& one, const MachineButtonView& other) { return distance(one) < distance(other); });
     const bool isFree = machine_.isFreePlace(static_cast<const MachineButtonTouchData&>(*nearest.touchData()));
     return isFree ? nullptr : nearest.touchData();
 }
