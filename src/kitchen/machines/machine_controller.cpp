@@ -380,7 +380,8 @@ TouchData MachineController::freeOrLying(const Machine& machine, const TouchData
 }
 
 // When the chef comes, a dish will have gone, or a new one will lie there: if he had a free hand for it, and what it is made of. This is
-// what the tap means if he hadn't. Null: it means the same.
+// what the tap means if he hadn't. Null: it means the same. Who taps a waffle twice, say, wants it and then a new one; but if both hands
+// were full, it still lies there, and the second tap means it, too.
 TouchData MachineController::ifUnexpected(const Machine& machine, const TouchData& tapped, const TouchData& meant) const {
     const AbstractMachine& model = *machine.model;
     const MachineView& view = *machine.view;
