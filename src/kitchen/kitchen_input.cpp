@@ -159,9 +159,9 @@ bool KitchenMouseControlOptimized::endsDoubleTap(const Element& element, const s
 }
 
 // In a pause only the display can be tapped, or the guest whom a power-up waits for. Who sweeps up coins and ends on the display means
-// the coins.
+// the coins, and its buttons may have come or gone since a late tap.
 bool KitchenMouseControlOptimized::counts(const Element& element) const {
-    if (element.type == ctHUD) return wasPressed(element);
+    if (element.type == ctHUD) return !context_.stage->isLatePress() && wasPressed(element);
     return !paused() || (kitchen_.powerUps->powerupClicked && element.type == ctCustomerBubble);
 }
 

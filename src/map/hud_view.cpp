@@ -394,7 +394,7 @@ void HUDView::tapped(const std::string& name, stage::Clip& button) {
 
 stage::Tap HUDView::tapNow() const { return {context_.platform->time->sinceStart(), context_.stage->pointer()}; }
 
-bool HUDView::endsDoubleTap() const { return !context_.viewMaster->repeatsTaps && lastEffect_.isRepeatedBy(tapNow()); }
+bool HUDView::endsDoubleTap() const { return !context_.stage->isLatePress() && lastEffect_.isRepeatedBy(tapNow()); }
 
 // On anything but a map button: one that hasn't answered yet may be tapped again.
 void HUDView::clicked(const stage::Event& event) {

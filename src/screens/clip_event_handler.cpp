@@ -305,9 +305,7 @@ void ClipEventHandler::countAsNew() {
     noticedAt_ = cameAt_ + toNotice;
 }
 
-bool ClipEventHandler::isNoticed() const {
-    return !context_.viewMaster->repeatsTaps && context_.platform->time->sinceStart() >= noticedAt_;
-}
+bool ClipEventHandler::isNoticed() const { return !context_.stage->isLatePress() && context_.platform->time->sinceStart() >= noticedAt_; }
 
 // A lesson lets only those taps through that it wants, and takes them as done.
 bool ClipEventHandler::isMeant(const stage::DisplayObject& tapped) const {

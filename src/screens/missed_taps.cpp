@@ -39,7 +39,7 @@ void MissedTaps::add(const stage::Tap& tap, const Layers& above) {
 }
 
 void MissedTaps::makeUp(const std::function<bool()>& mayGoOn) {
-    const bool isDown = stage_.pointerDown();
+    const bool isDown = stage_.pointerDown(), isLate = stage_.isLatePress();
     const stage::Point place = stage_.pressedAt(), finger = stage_.pointer();
     bool hasTapped = false;
     while (!taps_.empty() && mayGoOn()) {
@@ -48,33 +48,32 @@ void MissedTaps::makeUp(const std::function<bool()>& mayGoOn) {
         if (meantBehind({}, missed.tap.place) != missed.meant.lock()) continue;
         if (context_.nativeShell->game.isLevelPlaying())  // there was more time between them
             context_.kitchenController->kitchen()->userControl->forgetLastTap();
-        context_.viewMaster->repeatsTaps = true;
-        base::guard("MissedTaps", [&] { stage_.tap(missed.tap.place); });
-        context_.viewMaster->repeatsTaps = false;
+        base::guard("MissedTaps", [&] {
+            stage_.pressLate(missed.tap.place);
+            stage_.pointerReleased(missed.tap.place);
+        });
         hasTapped = true;
     }
     if (!hasTapped) return;
-    if (isDown)
-        press(place, finger);  // the player has gone on: this finger still has to be lifted
-    else if (!stage_.fingers)
+    if (isDown) {  // the player has gone on: this finger still has to be lifted
+        isLate ? stage_.pressLate(place) : stage_.pointerPressed(place);
         stage_.pointerMoved(finger);
+    } else if (!stage_.fingers) {
+        stage_.pointerMoved(finger);
+    }
 }
 
-// On the map and in a kitchen it may yet be a swipe. In a popup it is a tap, and pays for nothing; nor does it give a friend something.
+// It may yet be a swipe. But the chef goes first to what was tapped first.
 void MissedTaps::keepFinger(std::int64_t now) {
     if (!stage_.pointerDown()) return;
     const stage::Point place = stage_.pressedAt(), finger = stage_.pointer();
-    const bool isOnMap = context_.viewMaster->isViewShowing("mapView", true);
-    const auto meant = std::dynamic_pointer_cast<stage::Container>(meantBehind({}, place));
-    const bool isFriend = isOnMap && meant && meant->knowsPlaces;
-    if (!context_.viewMaster->popupShowing() && !isFriend) return press(place, finger);
-    if (stage::Tap::areNear(place, finger)) add({now, place}, {});
-    stage_.pointerReleased(platform::nowhere);
-}
-
-void MissedTaps::press(stage::Point place, stage::Point finger) const {
-    stage_.pointerPressed(place);
-    stage_.pointerMoved(finger);
+    if (!taps_.empty() && context_.nativeShell->game.isLevelPlaying() && stage::Tap::areNear(place, finger)) {
+        add({now, place}, {});
+        stage_.pointerReleased(platform::nowhere);
+    } else {
+        stage_.pressLate(place);
+        stage_.pointerMoved(finger);
+    }
 }
 
 }  // namespace screens

@@ -39,7 +39,6 @@ private:
         std::weak_ptr<stage::DisplayObject> meant;
     };
     std::shared_ptr<stage::DisplayObject> meantBehind(const Layers& above, stage::Point place) const;
-    void press(stage::Point place, stage::Point finger) const;
 
     game::CorvaneContext& context_;
     stage::Stage& stage_;

@@ -88,7 +88,6 @@ public:
     std::shared_ptr<stage::Clip> showPracticeHud(bool show, double y = 0) const;  // instead of them, in levels that don't count
 
     std::string mouseOverBtn;  // the button of a popup under the pointer
-    bool repeatsTaps = false;  // that came while something else lay there: they pay for nothing, and give nothing away
 
     // What popups ask of rooms that come after this one. Each answers for its own, once the game is built.
     struct Game {

@@ -119,6 +119,16 @@ void Stage::pointerMoved(Point position) {
 }
 
 void Stage::pointerPressed(Point position) {
+    isLatePress_ = false;
+    press(position);
+}
+
+void Stage::pressLate(Point position) {
+    isLatePress_ = true;
+    press(position);
+}
+
+void Stage::press(Point position) {
     pointer_ = pressedAt_ = position;
     hover(nullptr);
     const std::shared_ptr<DisplayObject> target = meantAt(position);
@@ -140,6 +150,7 @@ void Stage::pointerReleased(Point position) {
     const std::shared_ptr<DisplayObject> target = clicked ? pressed : met;
     sendPointer(*target, events::mouseUp);
     if (clicked) sendPointer(*target, events::click);
+    isLatePress_ = false;
 }
 
 void Stage::wheelTurned(Point position, int delta) {

@@ -456,10 +456,10 @@ TEST_F(TutorialStepsTest, AFingerThatWasOnItsWayDoesntEndALessonAndTheKitchenHea
     platform->step(150);
     EXPECT_FALSE(showing());
     EXPECT_TRUE(isToldToGrill());
-    EXPECT_EQ(heard, 3) << "also of the one that lay where the lesson's button is";
+    EXPECT_EQ(heard, 4) << "also of the one that lay where the lesson's button is, and of the finger that came down meanwhile";
     EXPECT_FALSE(world().viewMaster->popupShowing()) << "the lesson was his pause";
     platform->stage->pointerReleased(middleOf(*grill));
-    EXPECT_EQ(heard, 4) << "and of the finger that came down meanwhile";
+    EXPECT_EQ(heard, 4) << "but only once";
 
     platform->step(1000);
     tell("tut_two");

@@ -1,10 +1,20 @@
+#include "guide/popup_collections.h"
 #include "levels/popup_pause.h"
 #include "screens/popup_mobile_settings.h"
+#include "screens/scroll_container.h"
 #include "store/popup_store.h"
 #include "tests/kitchen/open_level.h"
 
 namespace screens {
 namespace {
+
+ScrollContainer* findList(stage::Container& from) {
+    if (auto* const list = dynamic_cast<ScrollContainer*>(&from); list && list->scrollRange() > 0) return list;
+    for (std::size_t i = 0; i < from.childCount(); ++i)
+        if (auto* const inner = dynamic_cast<stage::Container*>(from.childAt(i)))
+            if (auto* const list = findList(*inner)) return list;
+    return nullptr;
+}
 
 struct TapsBehindTest : kitchen::OpenLevelTest {
     void tapAndWait(const char* button, int milliseconds) const {
@@ -21,6 +31,43 @@ TEST_F(TapsBehindTest, WhoGoesOnCookingWhileThePausePopupLeavesCooks) {
     tapAndWait("btn_grill_1", 3000);
     platform->step(3000);
     EXPECT_TRUE(clips::FindChild::byName("p_patty_final_product_bubble", &stage()));
+}
+
+TEST_F(TapsBehindTest, AButtonThatDoesntAnswerYetCountsWhenItIsTappedAgain) {
+    enterAlone("land001_lvl0003");
+    const stage::Point pause = middleOf("btn_pause");
+    world().kitchenController->pauseGame();
+    platform->step(1500);
+    tapAndWait("s_pause_resume", 100);
+    tap(pause);
+    platform->step(500);
+    EXPECT_FALSE(world().viewMaster->popupShowing());
+    tap(pause);
+    platform->step(1000);
+    EXPECT_TRUE(world().viewMaster->popupShowing());
+}
+
+TEST_F(TapsBehindTest, AFingerThatOutlastsAPopupCanStillScrollTheListBelow) {
+    start();
+    guide::PopupCollections::show(world());
+    platform->step(2000);
+    ScrollContainer* const list = findList(stage());
+    ASSERT_TRUE(list);
+    PopupMobileSettings::show(world());
+    platform->step(2000);
+    const auto& settings = *clips::FindChild::byName<stage::Container>("popup_settings", &stage());
+    const stage::Rect close = clips::FindChild::byName("btn_close", &settings)->bounds(stage()), window = list->bounds(stage());
+    tap({close.x + close.width / 2, close.y + close.height / 2});
+    platform->step(150);
+    stage::Point finger{window.x + window.width / 2, window.bottom() - 100};
+    stage().pointerPressed(finger);
+    platform->step(1000);
+    for (int i = 0; i < 10; ++i) {
+        finger.y -= 20;
+        stage().pointerMoved(finger);
+    }
+    EXPECT_GT(list->scrollPosOnAxis(), 0);
+    stage().pointerReleased(finger);
 }
 
 TEST_F(TapsBehindTest, WhoClosesTheStoreGetsWhatHeTapsOnTheMap) {

@@ -23,7 +23,6 @@
 #include "kitchen/rules/level_model.h"
 #include "map/worlds.h"
 #include "reel/task_anim.h"
-#include "screens/view_master.h"
 
 namespace kitchen {
 namespace {
@@ -89,8 +88,7 @@ void KitchenHudController::connectElement(IKitchenUserControl& userControl) {
 // While the menu is open, only the menu hears taps, and what is hidden hears none.
 void KitchenHudController::selectElement(const TouchData& tapped) {
     const auto* const touched = dynamic_cast<const HudTouchData*>(tapped.get());
-    if (!touched || context.viewMaster->repeatsTaps) return;  // it may have come or gone since
-    if (!kitchen.view->hudLayer->visible || !menu_ || menu_->selectElement(*touched) || menu_->opened()) return;
+    if (!touched || !kitchen.view->hudLayer->visible || !menu_ || menu_->selectElement(*touched) || menu_->opened()) return;
     if (touched->button == pauseButton)
         context.kitchenController->pauseGame();
     else
