@@ -93,6 +93,7 @@ void HUDView::connect() {
     bus.addKeyListener("truck_stopped", [this] { truckStoppedAt_ = context_.platform->time->sinceStart(); });
     bus.addKeyListener("scrimClicked", base::on<&HUDView::tappedBehind>(this));
     context_.stage->addEventListener(stage::events::click, base::on<&HUDView::clicked>(this));
+    context_.stage->addEventListener(stage::events::mouseUp, base::on<&HUDView::released>(this));
     // There is room for more energy, once all have heard of it.
     bus.addKeyListener("suppliesStoragePurchased",
                        [this](const auto&, const auto&) { context_.clock->schedule(base::on<&HUDView::connectCounters>(this), 0); });
@@ -402,6 +403,13 @@ void HUDView::clicked(const stage::Event& event) {
     lastElsewhere_ = tapNow();
     if (event.target->buttonMode) lastOtherButton_ = lastElsewhere_;
     if (!event.target->stage()) lastEffect_ = lastElsewhere_;  // a popup that has closed with it
+}
+
+// The card of a level may come while the finger is down.
+void HUDView::released(const stage::Event& event) {
+    const auto pressed = context_.stage->pressedOn();
+    const bool isTap = stage::Tap::areNear(context_.stage->pressedAt(), event.position);
+    if (isTap && pressed && context_.viewMaster->isCovered(*pressed)) tappedBehind();
 }
 
 // The card of a level comes by itself, over a button that the player may be about to tap: he gets what he had aimed at. But who has

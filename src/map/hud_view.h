@@ -70,6 +70,7 @@ private:
     stage::Clip* addAtEdge(const char* symbol, double across, double down);
     void wire(stage::Clip& button);
     void tapped(const std::string& name, stage::Clip& button);
+    void released(const stage::Event& event);
     void tappedBehind();
     void clicked(const stage::Event& event);
     bool shows(std::string_view name) const;

@@ -41,6 +41,7 @@ MapEventHandler::MapEventHandler(game::CorvaneContext& context)
     : context_(context), queue_(*context.platform->timers, [this] { return rests(); }) {
     context.viewMaster->game.canClickMap = [this] { return canClickMap(); };
     context.viewMaster->game.mapWaitsForPlayer = [this] { return waitsForPlayer(); };
+    context.viewMaster->game.mapRests = [this] { return queue_.rests(); };
     context.viewMaster->game.addMapShownCallback = [this](base::Callback<void()> callback) { addMapShownCallback(std::move(callback)); };
     context.viewMaster->game.greetOnMap = [this](base::Callback<bool()> greeting) { greet(std::move(greeting)); };
     context.dispatcher->addKeyListener("kitchen_init_complete", [this] { queue_.levelBegins(); });

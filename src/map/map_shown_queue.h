@@ -45,7 +45,8 @@ public:
     void levelBegins();                // who returns from it may be greeted again
     void popupCloses() { lookLater(); }
     [[nodiscard]] base::Hold hold() { return holds_.hold(); }
-    bool isFree() const { return !holds_.held() && !anybodyWaits() && rests_(); }  // and nobody is about to come
+    bool rests() const { return !holds_.held() && rests_(); }   // somebody may come now,
+    bool isFree() const { return !anybodyWaits() && rests(); }  // and nobody is about to
 
 private:
     void look();

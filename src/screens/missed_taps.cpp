@@ -1,5 +1,6 @@
 #include "screens/missed_taps.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "base/log.h"
@@ -36,6 +37,13 @@ std::shared_ptr<stage::DisplayObject> MissedTaps::meantBehind(const Layers& abov
 
 void MissedTaps::add(const stage::Tap& tap, const Layers& above) {
     if (taps_.empty() || !taps_.back().tap.isRepeatedBy(tap)) taps_.push_back({tap, meantBehind(above, tap.place)});
+}
+
+bool MissedTaps::meanOnly(const Layers& parts) const {
+    return std::ranges::all_of(taps_, [&](const Missed& missed) {
+        const auto meant = missed.meant.lock();
+        return meant && std::ranges::any_of(parts, [&](const auto& part) { return part && part->contains(*meant); });
+    });
 }
 
 void MissedTaps::makeUp(const std::function<bool()>& mayGoOn) {

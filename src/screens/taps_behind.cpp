@@ -19,6 +19,8 @@ void TapsBehind::listen(clips::ControlHarness& popup, bool isAnswer) {
     press_.reset();
     layers_ = {popup.topLayer, context_.viewMaster->scrimOf(popup)};
     answer_ = {time(), context_.stage->pointer()};
+    const auto pressed = std::dynamic_pointer_cast<stage::Container>(context_.stage->pressedOn());
+    button_ = pressed && pressed->buttonMode ? pressed->bounds(*context_.stage) : stage::Rect();
     isAnswer_ = isAnswer;
     context_.dispatcher->addKeyListener("popup_closed", base::on<&TapsBehind::popupClosed>(this));
     popup.addEventListener(stage::events::mouseDown, base::on<&TapsBehind::pressed>(this), popup.topLayer.get());
@@ -34,9 +36,9 @@ MissedTaps::Layers TapsBehind::layers() const {
 
 // Many people tap again, since nothing seems to happen, or use both thumbs. One that goes by itself was still to be closed.
 bool TapsBehind::repeatsAnswer(stage::Point place) const {
-    constexpr std::int64_t together = 40;
-    const std::int64_t since = time() - answer_.time;
-    return stage::Tap::areNear(answer_.place, place, 2 * stage::fingerReach) || since < (isAnswer_ ? together : stage::doubleTap);
+    if (stage::Tap::areNear(answer_.place, place)) return true;
+    const bool isSoon = time() - answer_.time < stage::doubleTap;
+    return isAnswer_ ? context_.stage->isAlongPress() || (isSoon && button_.contains(place)) : isSoon;
 }
 
 void TapsBehind::pressed(stage::Event& event) {
@@ -64,7 +66,8 @@ void TapsBehind::popupClosed() {
 void TapsBehind::makeUp() {
     constexpr std::int64_t soon = 1000, untilNextLook = 50;
     const ViewMaster& views = *context_.viewMaster;
-    if (!views.isViewShowing("mapView", true) || views.game.mapWaitsForPlayer())
+    const bool areForBars = taps_.meanOnly({views.topHud, views.bottomHud});
+    if (!views.isViewShowing("mapView", true) || (areForBars ? views.game.mapRests() : views.game.mapWaitsForPlayer()))
         taps_.makeUp();
     else if (time() - closedAt_ < soon)
         context_.clock->schedule(base::on<&TapsBehind::makeUp>(this), untilNextLook);

@@ -15,7 +15,7 @@ class CorvaneContext;
 namespace screens {
 
 // What is tapped while a popup slides out is meant for what lies behind it, unless it belongs to the answer. What the map still has to say
-// comes first.
+// comes first, but for the buttons of its bars: it can say that afterwards.
 class TapsBehind : public base::Part {
 public:
     TapsBehind(game::CorvaneContext& context, const base::Object& popup);
@@ -33,6 +33,7 @@ private:
     game::CorvaneContext& context_;
     std::vector<std::weak_ptr<stage::Container>> layers_;  // of the popup
     stage::Tap answer_;
+    stage::Rect button_;  // where it was, if it was one
     bool isAnswer_ = false;
     MissedTaps taps_;
     std::optional<stage::Point> press_;  // of a finger that isn't up yet

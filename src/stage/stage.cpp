@@ -118,17 +118,12 @@ void Stage::pointerMoved(Point position) {
     sendPointer(*target, events::mouseMove);
 }
 
-void Stage::pointerPressed(Point position) {
-    isLatePress_ = false;
-    press(position);
-}
+void Stage::pointerPressed(Point position) { press(position, Press::one); }
+void Stage::pressLate(Point position) { press(position, Press::late); }
+void Stage::pressAlong(Point position) { press(position, Press::along); }
 
-void Stage::pressLate(Point position) {
-    isLatePress_ = true;
-    press(position);
-}
-
-void Stage::press(Point position) {
+void Stage::press(Point position, Press kind) {
+    press_ = kind;
     pointer_ = pressedAt_ = position;
     hover(nullptr);
     const std::shared_ptr<DisplayObject> target = meantAt(position);
@@ -150,7 +145,7 @@ void Stage::pointerReleased(Point position) {
     const std::shared_ptr<DisplayObject> target = clicked ? pressed : met;
     sendPointer(*target, events::mouseUp);
     if (clicked) sendPointer(*target, events::click);
-    isLatePress_ = false;
+    press_ = Press::one;
 }
 
 void Stage::wheelTurned(Point position, int delta) {

@@ -32,7 +32,10 @@ public:
     }
     // A press that came while something else lay there. Until it has ended, it pays for nothing and gives nothing away.
     void pressLate(Point position);
-    bool isLatePress() const { return isLatePress_; }
+    bool isLatePress() const { return press_ == Press::late; }
+    // Another finger has come down at the same moment: many people tap with both thumbs, and mean it once.
+    void pressAlong(Point position);
+    bool isAlongPress() const { return press_ == Press::along; }
     void wheelTurned(Point position, int delta);
     Point pointer() const { return pointer_; }
     bool pointerDown() const { return pointerDown_; }
@@ -62,14 +65,16 @@ private:
     std::shared_ptr<DisplayObject> targetAt(Point position);  // the stage itself where there is nobody
     std::shared_ptr<DisplayObject> metAt(Point position);     // likewise, by a finger or the mouse
     bool wantsTaps(const DisplayObject& object) const;
-    void press(Point position);
+    enum class Press { one, late, along };
+    void press(Point position, Press kind);
     void sendPointer(DisplayObject& target, std::string_view type, int delta = 0);
     void hover(std::shared_ptr<DisplayObject> object);
     bool sendKey(std::string_view type, int keyCode, char32_t character, bool ctrl, bool shift, bool alt);
 
     double stageWidth_ = standardWidth, stageHeight_ = 1536;
     Point pointer_, pressedAt_;
-    bool pointerDown_ = false, isLatePress_ = false;
+    bool pointerDown_ = false;
+    Press press_ = Press::one;
     std::weak_ptr<DisplayObject> pressed_, pressedOn_, hovered_, focus_;
     bool handCursor_ = false, fullScreen_ = false;
     std::vector<std::shared_ptr<DisplayObject>> awake_;  // kept, so that a frame needs no memory

@@ -16,6 +16,7 @@
 #include "map/map_panels.h"
 #include "map/popup_map_navigation.h"
 #include "map/worlds.h"
+#include "platform/fingers.h"
 #include "screens/view_master.h"
 #include "services/inotifications.h"
 #include "shell/inative_shell.h"
@@ -376,6 +377,21 @@ TEST_F(MapViewTest, AButtonThatIsTappedTwiceAnswersAlsoWhereTheTruckStopsBetween
         world().viewMaster->clearStackUntil("mapView");
         platform->step(1500);
     }
+}
+
+TEST_F(MapViewTest, WhoPressesAButtonJustBeforeTheCardOfALevelComesGetsWhatHeWanted) {
+    open(2);
+    const stage::Rect store = clips::FindChild::byName("btn_market", platform->stage.get())->bounds(*platform->stage);
+    const stage::Point place{store.x + store.width / 2, store.y + store.height / 2};
+    tap(placeOf("land001_lvl0002"));
+    while (asked().empty()) {
+        platform->stage->pointerPressed(place);
+        platform->step(20);
+        if (asked().empty()) platform->stage->pointerReleased(platform::nowhere);
+    }
+    platform->stage->pointerReleased(place);
+    platform->step(3000);
+    EXPECT_TRUE(world().viewMaster->isViewShowing("popupStore", true)) << world().viewMaster->getCurrentPopupName();
 }
 
 // On wide screens it covers a part of them.

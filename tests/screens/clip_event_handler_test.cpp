@@ -259,7 +259,9 @@ TEST_F(PopupTest, WhoTapsOnWhileAPopupLeavesMeansWhatLiesBehindIt) {
     taps.clear();
     shop->open();
     platform->step(1000);
-    for (const double beside : {0, 95}) tap({places["btn_close"].x + beside, places["btn_close"].y});
+    tap(places["btn_close"]);
+    platform->stage->pressAlong({places["btn_close"].x + 95, places["btn_close"].y});
+    platform->stage->pointerReleased({places["btn_close"].x + 95, places["btn_close"].y});
     platform->step(1500);
     EXPECT_TRUE(bank->isVisible()) << "nor with the other thumb";
 

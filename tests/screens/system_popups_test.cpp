@@ -177,6 +177,19 @@ TEST_F(SystemPopupTest, NobodyGetsAroundAForcedUpdate) {
     EXPECT_TRUE(PopupNotice::getInstance(game).isForcedUpdate());
 }
 
+TEST_F(SystemPopupTest, TheOtherThumbOpensNoSupportThatTakesThePlaceOfAnAnswer) {
+    game.viewMaster->switchView("mapView");
+    PopupRateGame::show(game);
+    platform->step(1000);
+    press("s_rate_game_no");
+    press("s_rate_game_no_report_issue");
+    platform->step(1000);
+    EXPECT_TRUE(PopupRateGame::getInstance(game).isVisible());
+    press("s_rate_game_no_report_issue");
+    platform->step(1000);
+    EXPECT_FALSE(PopupRateGame::getInstance(game).isOpen());
+}
+
 TEST_F(SystemPopupTest, TheRatePromptCountsOnWhenTheGameStartsAgain) {
     commands::ServerCommunicationManager server(system, game);
     for (int week = 0; week < 7; ++week) {

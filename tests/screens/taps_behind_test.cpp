@@ -1,5 +1,6 @@
 #include "guide/popup_collections.h"
 #include "levels/popup_pause.h"
+#include "map/map_event_handler.h"
 #include "screens/popup_mobile_settings.h"
 #include "screens/scroll_container.h"
 #include "store/popup_store.h"
@@ -20,6 +21,11 @@ struct TapsBehindTest : kitchen::OpenLevelTest {
     void tapAndWait(const char* button, int milliseconds) const {
         tap(middleOf(button));
         platform->step(milliseconds);
+    }
+    void closePopup(const char* name) const {
+        const auto& popup = *clips::FindChild::byName<stage::Container>(name, &stage());
+        const stage::Rect close = clips::FindChild::byName("btn_close", &popup)->bounds(stage());
+        tap({close.x + close.width / 2, close.y + close.height / 2});
     }
 };
 
@@ -55,9 +61,8 @@ TEST_F(TapsBehindTest, AFingerThatOutlastsAPopupCanStillScrollTheListBelow) {
     ASSERT_TRUE(list);
     PopupMobileSettings::show(world());
     platform->step(2000);
-    const auto& settings = *clips::FindChild::byName<stage::Container>("popup_settings", &stage());
-    const stage::Rect close = clips::FindChild::byName("btn_close", &settings)->bounds(stage()), window = list->bounds(stage());
-    tap({close.x + close.width / 2, close.y + close.height / 2});
+    const stage::Rect window = list->bounds(stage());
+    closePopup("popup_settings");
     platform->step(150);
     stage::Point finger{window.x + window.width / 2, window.bottom() - 100};
     stage().pointerPressed(finger);
@@ -75,15 +80,27 @@ TEST_F(TapsBehindTest, WhoClosesTheStoreGetsWhatHeTapsOnTheMap) {
     for (const int after : {100, 300, 450}) {
         store::PopupStore::show(world());
         platform->step(2000);
-        const auto& shop = *clips::FindChild::byName<stage::Container>("popup_store", &stage());
-        const stage::Rect close = clips::FindChild::byName("btn_close", &shop)->bounds(stage());
-        tap({close.x + close.width / 2, close.y + close.height / 2});
+        closePopup("popup_store");
         platform->step(after);
         tapAndWait("ui_btn_collections", 3000);
         EXPECT_TRUE(world().viewMaster->isViewShowing("Collections", true)) << after;
         world().viewMaster->clearStackUntil("mapView");
         platform->step(1000);
     }
+}
+
+TEST_F(TapsBehindTest, WhatTheMapHasToSayWaitsForWhatIsTappedOnItsBars) {
+    start();
+    PopupMobileSettings::show(world());
+    platform->step(2000);
+    world().mapEvents->addMapShownCallback([this] { guide::PopupCollections::show(world()); });
+    closePopup("popup_settings");
+    platform->step(100);
+    tapAndWait("btn_market", 3000);
+    EXPECT_TRUE(world().viewMaster->isViewShowing("popupStore", true));
+    world().viewMaster->closePopup();
+    platform->step(1000);
+    EXPECT_TRUE(world().viewMaster->isViewShowing("Collections", true));
 }
 
 TEST_F(TapsBehindTest, NothingIsBoughtBehindAPopupThatLeaves) {
@@ -95,9 +112,7 @@ TEST_F(TapsBehindTest, NothingIsBoughtBehindAPopupThatLeaves) {
     for (const double below : {-price.height / 2, 10.0}) {  // the mouse means the nearest button
         PopupMobileSettings::show(world());
         platform->step(2000);
-        const auto& settings = *clips::FindChild::byName<stage::Container>("popup_settings", &stage());
-        const stage::Rect close = clips::FindChild::byName("btn_close", &settings)->bounds(stage());
-        tap({close.x + close.width / 2, close.y + close.height / 2});
+        closePopup("popup_settings");
         platform->step(100);
         tap({price.x + price.width / 2, price.bottom() + below});
         platform->step(3000);
