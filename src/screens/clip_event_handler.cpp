@@ -73,15 +73,15 @@ void ClipEventHandler::initClip() {
     context_.systemContext.assetLoader->unpack({description_.clip});  // while its pictures are loaded, and it is being filled
     std::vector<std::string> pictures = getAssetList();
     std::erase_if(pictures, [this](const std::string& id) { return id.empty() || context_.assetHash->has(id); });
-    if (pictures.empty()) return build(harness);
+    if (pictures.empty()) return build(harness, false);
     const auto loaded = [this, opened = std::weak_ptr(harness)] {
         const auto harness = opened.lock();
-        if (harness && harness == harness_.lock() && !base::guard(description_.id, [&] { build(harness); })) close();
+        if (harness && harness == harness_.lock() && !base::guard(description_.id, [&] { build(harness, true); })) close();
     };
     context_.assetGroups->loadAssets(pictures, base::guarded(this, loaded), assets::Spinner::scrim);
 }
 
-void ClipEventHandler::build(const std::shared_ptr<clips::ControlHarness>& harness) {
+void ClipEventHandler::build(const std::shared_ptr<clips::ControlHarness>& harness, bool isDark) {
     const auto art =
         description_.fresh ? context_.uiFactory->getNewMovieClip(description_.clip) : context_.uiFactory->getMovieClip(description_.clip);
     if (!art) return close();
@@ -101,7 +101,7 @@ void ClipEventHandler::build(const std::shared_ptr<clips::ControlHarness>& harne
     if (harness_.lock() != harness) return;  // it has closed again
 
     scaleAndPositionPopup();
-    fadeScrim(description_.slides ? 0 : 1, 1, 0);
+    fadeScrim(description_.slides && !isDark ? 0 : 1, 1, 0);
     armIdleHint();
     armAutoClick();
     backKey_ = context_.platform->timers->every(untilBackKey, base::on<&ClipEventHandler::becomeBackKeyTarget>(this));

@@ -85,7 +85,7 @@ protected:
 
 private:
     void initClip();
-    void build(const std::shared_ptr<clips::ControlHarness>& harness);
+    void build(const std::shared_ptr<clips::ControlHarness>& harness, bool isDark);  // below it, since its pictures had to be loaded
     void comeIn();
     void closed();
     std::shared_ptr<reel::AnimList> makeSlide();
