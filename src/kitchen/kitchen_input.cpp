@@ -67,7 +67,7 @@ protected:
 
     const Elements& elements() const { return elements_; }
     const std::shared_ptr<stage::Container>& layer() const { return layer_; }
-    bool paused() const { return context_.animControl->isPaused() && !kitchen_.powerUps->presentShows(); }
+    bool paused() const { return context_.animControl->isPaused() && !kitchen_.powerUps->letsTapsThrough(); }
     bool maySweep(const Element& element) const;
     void sweepUp(int id);
     virtual bool hears(const stage::Event& event) const;

@@ -320,6 +320,11 @@ bool ClipEventHandler::passOver() {
     return false;
 }
 
+// Whoever taps anywhere still means what was there before.
+void ClipEventHandler::tappedNowhere() {
+    if (!isNoticed()) countAsNew();
+}
+
 void ClipEventHandler::highlightButton(stage::Clip& button, bool on) {
     if (!looksOff(button)) clips::showState(&button, on ? clips::ButtonState::over : clips::ButtonState::up);
 }

@@ -45,7 +45,9 @@ public:
 
     // The back key says "btn_close". Taps within 300 ms after another one don't count: false.
     bool selectItem(std::string_view name) override;
-    bool takesTaps() const { return buttonClickEnabled_; }
+    bool takesTaps() const { return buttonClickEnabled_; }  // else there is a pause after a button
+    void endPause() { buttonClickEnabled_ |= enableClicks_.running(); }
+    void tappedNowhere();  // beside all buttons
     void selectItemObj(stage::DisplayObject& object) override;
     void selectRowData(const content::BaseVO& row, stage::DisplayObject& object) override;
     virtual void highlightItem(std::string_view name, bool on);  // the mouse came or went

@@ -36,7 +36,11 @@ std::shared_ptr<stage::DisplayObject> MissedTaps::meantBehind(const Layers& abov
 }
 
 void MissedTaps::add(const stage::Tap& tap, const Layers& above) {
-    if (taps_.empty() || !taps_.back().tap.isRepeatedBy(tap)) taps_.push_back({tap, meantBehind(above, tap.place)});
+    if (taps_.empty() || !taps_.back().tap.isRepeatedBy(tap)) addStroke(tap, tap.place, above);
+}
+
+void MissedTaps::addStroke(const stage::Tap& from, stage::Point to, const Layers& above) {
+    taps_.push_back({from, to, meantBehind(above, from.place)});
 }
 
 bool MissedTaps::meanOnly(const Layers& parts) const {
@@ -58,7 +62,8 @@ void MissedTaps::makeUp(const std::function<bool()>& mayGoOn) {
             context_.kitchenController->kitchen()->userControl->forgetLastTap();
         base::guard("MissedTaps", [&] {
             stage_.pressLate(missed.tap.place);
-            stage_.pointerReleased(missed.tap.place);
+            if (missed.to != missed.tap.place) stage_.pointerMoved(missed.to);
+            stage_.pointerReleased(missed.to);
         });
         hasTapped = true;
     }

@@ -23,6 +23,7 @@ public:
 
     // The second half of a double tap isn't one more.
     void add(const stage::Tap& tap, const Layers& above);
+    void addStroke(const stage::Tap& from, stage::Point to, const Layers& above);
     template <class Is>  // of a `stage::Tap`; whether there was one
     bool takeOut(Is is) {
         return std::erase_if(taps_, [&](const Missed& missed) { return is(missed.tap); }) > 0;
@@ -37,6 +38,7 @@ public:
 private:
     struct Missed {
         stage::Tap tap;
+        stage::Point to;  // where the finger has gone up
         std::weak_ptr<stage::DisplayObject> meant;
     };
     std::shared_ptr<stage::DisplayObject> meantBehind(const Layers& above, stage::Point place) const;

@@ -120,8 +120,9 @@ void Self::press(const Part& part) {
     const stage::Point place = context_.stage->pointer();
     if (part.tap == Tap::object) {
         last_ = {context_.platform->time->sinceStart(), place};
-    } else if (popup_.takesTaps() || mayWait(part, place)) {
-        if (!popup_.takesTaps()) waiting_.push_back(part.object);
+    } else if (popup_.takesTaps() || mayCount(part, place)) {
+        const bool waits = !popup_.takesTaps() && (!waiting_.empty() || popup_.costs(*part.object));
+        waits ? waiting_.push_back(part.object) : popup_.endPause();
         button_ = part.object, buttonTap_ = place;
     }
     select(part);
@@ -141,20 +142,21 @@ void Self::select(const Part& tapped) {
         popup_.selectItem(part.object->name);
 }
 
-// What others before it lead to may change a price.
-bool Self::mayWait(const Part& part, stage::Point tap) const {
+// In the pause after another one, as quick thumbs tap. Only what costs something waits for its end, and comes first then: what others
+// lead to may change a price.
+bool Self::mayCount(const Part& part, stage::Point tap) const {
     const bool isAnother = part.object != button_.lock() && !stage::Tap::areNear(buttonTap_, tap);
     return isAnother && (waiting_.empty() || !popup_.costs(*part.object));
 }
 
 void Self::tapWaiting() {
-    if (waiting_.empty()) return;
-    const auto object = waiting_.front().lock();
-    waiting_.pop_front();
-    const Part* const part = partOf(object.get());
-    const bool isThere = part && object->visible && object->stage() && !context_.viewMaster->isCovered(*object);
-    if (isThere && popup_.isMeant(*part->object) && !context_.nativeShell->game.isTutorialShowing()) select(*part);
-    if (popup_.takesTaps()) waiting_.clear();  // nothing has come of it
+    while (popup_.takesTaps() && !waiting_.empty()) {
+        const auto object = waiting_.front().lock();
+        waiting_.pop_front();
+        const Part* const part = partOf(object.get());
+        const bool isThere = part && object->visible && object->stage() && !context_.viewMaster->isCovered(*object);
+        if (isThere && popup_.isMeant(*part->object) && !context_.nativeShell->game.isTutorialShowing()) select(*part);
+    }
 }
 
 // Its first tap has opened the popup, or ticked a row; the second one undoes nothing, nor does it mean what happens to lie there now.
@@ -184,7 +186,7 @@ void Self::tappedBeside(stage::Event& event) {
         nearest = &part;
         least = distance;
     }
-    if (nearest) press(*nearest);
+    nearest ? press(*nearest) : popup_.tappedNowhere();
 }
 
 void Self::pressed(stage::Event& event) { popup_.pressButton(static_cast<stage::Clip&>(*event.currentTarget)); }

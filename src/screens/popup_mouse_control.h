@@ -47,7 +47,7 @@ public:
     stage::Clip* removeConnectedButton(std::string_view name, stage::Container* container);
 
     void releaseButton();  // it is up again, wherever the finger is
-    void tapWaiting();     // the popup takes taps again: other buttons were tapped meanwhile, as two quick thumbs do
+    void tapWaiting();     // the popup takes taps again: another button may have been tapped meanwhile
 
     // A tap on the object counts for the row that it shows: `selectRowData`.
     void connectRowData(stage::DisplayObject& object, const content::BaseVO& row);
@@ -67,7 +67,7 @@ private:
     const Part* partOf(const stage::DisplayObject* object) const;
     void press(const Part& part);
     void select(const Part& part);
-    bool mayWait(const Part& part, stage::Point tap) const;
+    bool mayCount(const Part& part, stage::Point tap) const;
     void tapped(stage::Event& event);
     void tappedBeside(stage::Event& event);
     void pressed(stage::Event& event);

@@ -17,43 +17,44 @@ std::int64_t TapsBehind::time() const { return context_.platform->time->sinceSta
 void TapsBehind::listen(clips::ControlHarness& popup, bool isAnswer) {
     taps_.clear();
     press_.reset();
-    layers_ = {popup.topLayer, context_.viewMaster->scrimOf(popup)};
+    popup_ = popup.topLayer;
+    context_.viewMaster->leaves(popup);
     answer_ = {time(), context_.stage->pointer()};
     const auto pressed = std::dynamic_pointer_cast<stage::Container>(context_.stage->pressedOn());
     button_ = pressed && pressed->buttonMode ? pressed->bounds(*context_.stage) : stage::Rect();
     isAnswer_ = isAnswer;
+    isFirst_ = true;
     context_.dispatcher->addKeyListener("popup_closed", base::on<&TapsBehind::popupClosed>(this));
     popup.addEventListener(stage::events::mouseDown, base::on<&TapsBehind::pressed>(this), popup.topLayer.get());
     popup.addEventListener(stage::events::mouseUp, base::on<&TapsBehind::released>(this), popup.topLayer.get());
-}
-
-MissedTaps::Layers TapsBehind::layers() const {
-    MissedTaps::Layers layers;
-    for (const auto& layer : layers_)
-        if (const auto present = layer.lock()) layers.push_back(present);
-    return layers;
 }
 
 // Many people tap again, since nothing seems to happen, or use both thumbs. One that goes by itself was still to be closed.
 bool TapsBehind::repeatsAnswer(stage::Point place) const {
     if (stage::Tap::areNear(answer_.place, place)) return true;
     const bool isSoon = time() - answer_.time < stage::doubleTap;
-    return isAnswer_ ? context_.stage->isAlongPress() || (isSoon && button_.contains(place)) : isSoon;
+    return isAnswer_ ? (isFirst_ && context_.stage->isAlongPress()) || (isSoon && button_.contains(place)) : isSoon;
 }
 
 void TapsBehind::pressed(stage::Event& event) {
     press_.reset();
     if (!repeatsAnswer(event.position)) press_ = event.position;
+    isFirst_ = false;
 }
 
 void TapsBehind::released(stage::Event& event) {
     const auto press = std::exchange(press_, {});
-    if (press && stage::Tap::areNear(*press, event.position)) taps_.add({time(), *press}, layers());
+    if (!press) return;
+    const auto above = context_.viewMaster->layersThatLeave();
+    if (stage::Tap::areNear(*press, event.position))
+        taps_.add({time(), *press}, above);
+    else if (context_.viewMaster->isViewShowing("mapView"))
+        taps_.addStroke({time(), *press}, event.position, above);
 }
 
 // Whoever waits for its end comes first: a level may begin now.
 void TapsBehind::popupClosed() {
-    if (const auto popup = layers_.front().lock(); popup && popup->stage()) return;  // it was another one
+    if (const auto popup = popup_.lock(); popup && popup->stage()) return;  // it was another one
     context_.dispatcher->removeKeyListener("popup_closed", base::on<&TapsBehind::popupClosed>(this));
     if (std::exchange(press_, {}))
         taps_.keepFinger(time());
@@ -67,7 +68,8 @@ void TapsBehind::makeUp() {
     constexpr std::int64_t soon = 1000, untilNextLook = 50;
     const ViewMaster& views = *context_.viewMaster;
     const bool areForBars = taps_.meanOnly({views.topHud, views.bottomHud});
-    if (!views.isViewShowing("mapView", true) || (areForBars ? views.game.mapRests() : views.game.mapWaitsForPlayer()))
+    const bool isFree = !views.isViewShowing("mapView", true) || (areForBars ? views.game.mapRests() : views.game.mapWaitsForPlayer());
+    if (isFree && views.layersThatLeave().empty())
         taps_.makeUp();
     else if (time() - closedAt_ < soon)
         context_.clock->schedule(base::on<&TapsBehind::makeUp>(this), untilNextLook);

@@ -22,7 +22,6 @@ public:
     void listen(clips::ControlHarness& popup, bool isAnswer);  // until it has gone. `isAnswer`: the player has just closed it
 
 private:
-    MissedTaps::Layers layers() const;
     bool repeatsAnswer(stage::Point place) const;
     std::int64_t time() const;
     void pressed(stage::Event& event);
@@ -31,10 +30,10 @@ private:
     void makeUp();
 
     game::CorvaneContext& context_;
-    std::vector<std::weak_ptr<stage::Container>> layers_;  // of the popup
+    std::weak_ptr<stage::Container> popup_;
     stage::Tap answer_;
-    stage::Rect button_;  // where it was, if it was one
-    bool isAnswer_ = false;
+    stage::Rect button_;                       // where it was, if it was one
+    bool isAnswer_ = false, isFirst_ = false;  // nothing has been tapped since
     MissedTaps taps_;
     std::optional<stage::Point> press_;  // of a finger that isn't up yet
     std::int64_t closedAt_ = 0;

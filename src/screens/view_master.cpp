@@ -117,6 +117,17 @@ bool ViewMaster::isCovered(const stage::DisplayObject& object) const {
     return popupShowing() && !views_.back().harness->topLayer->contains(object);
 }
 
+void ViewMaster::leaves(const clips::ControlHarness& popup) {
+    for (View& view : views_) view.leaves |= view.harness.get() == &popup;
+}
+
+std::vector<ViewMaster::Scrim> ViewMaster::layersThatLeave() const {
+    std::vector<Scrim> layers;
+    for (const View& view : views_)
+        if (view.leaves) layers.insert(layers.end(), {view.harness->topLayer, view.scrim});
+    return layers;
+}
+
 ClipEventHandler* ViewMaster::popupThatLeaves() const {
     const auto leaves = [](const auto& popup) { return popup.second->isOpen() && !popup.second->isVisible(); };
     const auto found = std::ranges::find_if(popups_, leaves);

@@ -60,6 +60,8 @@ public:
     void hideScrim();  // the top one, whoever has put it there
     const std::vector<Scrim>& scrimStack() const { return scrims_; }
     Scrim scrimOf(const clips::ControlHarness& popup) const;  // null when it has none
+    void leaves(const clips::ControlHarness& popup);          // it slides out now
+    std::vector<Scrim> layersThatLeave() const;               // of all that do, with their scrims
     Scrim scrimBelow(const Scrim& scrim) const;               // that one turns clear meanwhile: two would darken twice
     void showSpinnerScrim() { showOnce(spinnerScrim_); }
     void hideSpinnerScrim() { remove(spinnerScrim_); }
@@ -113,6 +115,7 @@ private:
         std::shared_ptr<clips::ControlHarness> harness;
         std::string name;
         Scrim scrim;  // none of the base view
+        bool leaves = false;
     };
     std::shared_ptr<clips::ControlHarness> makeView(std::string_view id, std::shared_ptr<stage::Container> container, Scrim scrim,
                                                     base::Callback<void()> closed);

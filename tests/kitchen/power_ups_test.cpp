@@ -330,6 +330,18 @@ TEST_F(PowerUpsTest, APresentLeavesTheLightOnAndHearsTapsAndShowsOnlyToGuests) {
     EXPECT_TRUE(kitchen().avatar->isAvatarBusy()) << "he goes there when the kitchen goes on";
 }
 
+TEST_F(PowerUpsTest, WhatIsTappedWhileAPowerUpShowsIsDoneAfterwards) {
+    start();
+    open("land001_lvl0008");
+    ASSERT_TRUE(waitingGuest());
+    give("pu_heart_blast", 1);
+    powerUps().activatePowerup(row("pu_heart_blast"));
+    platform->step(400);
+    ASSERT_TRUE(world().kitchenController->gamePaused());
+    tap(middleOf("btn_grill_1"));
+    EXPECT_TRUE(kitchen().avatar->isAvatarBusy());
+}
+
 TEST_F(PowerUpsTest, AGuestsPresentAndTheFullHeartsAfterItStopTheKitchenOnlyForAMoment) {
     start();
     open("land001_lvl0008");

@@ -195,7 +195,7 @@ TEST_F(PopupTest, TwoQuickThumbsPressTwoButtonsOneAfterTheOther) {
     popup->open();
     platform->step(1000);
     for (const char* const button : {"left", "right", "right"}) tapButton("bank", button);
-    EXPECT_EQ(taps, "left ");
+    EXPECT_EQ(taps, "left right ");
     platform->step(1000);
     EXPECT_EQ(taps, "left right ");
     for (const char* const button : {"left", "right", "left"}) tapButton("bank", button);
@@ -213,19 +213,22 @@ TEST_F(PopupTest, TwoQuickThumbsPressTwoButtonsOneAfterTheOther) {
     EXPECT_EQ(taps, "left right left right ") << "the last finger was still down when the second tap had its turn";
 
     taps.clear();
+    popup->description_.costs = {"right"};
     for (const char* const button : {"left", "right", "left"}) tapButton("bank", button);
-    stage::DisplayObject& right = *clips::FindChild::byName("right", platform->stage.get());
-    right.visible = false;
+    EXPECT_EQ(taps, "left ") << "the first one may have changed its price";
     platform->step(1000);
-    right.visible = true;
-    tapButton("bank", "right");
-    platform->step(1000);
-    EXPECT_EQ(taps, "left right ") << "what led to nothing keeps no others for later";
+    EXPECT_EQ(taps, "left right left ");
 
-    tapButton("bank", "btn_close");
-    tapButton("bank", "left");
+    taps.clear();
+    for (const char* const button : {"left", "right", "left"}) tapButton("bank", button);
+    clips::FindChild::byName("right", platform->stage.get())->visible = false;
     platform->step(1000);
-    EXPECT_EQ(taps, "left right ") << "the popup has gone";
+    EXPECT_EQ(taps, "left left ") << "it is no longer sold";
+
+    taps.clear();
+    for (const char* const button : {"left", "btn_close", "right"}) tapButton("bank", button);
+    platform->step(1000);
+    EXPECT_EQ(taps, "left ") << "the popup has gone";
 }
 
 TEST_F(PopupTest, WhoTapsOnWhileAPopupLeavesMeansWhatLiesBehindIt) {

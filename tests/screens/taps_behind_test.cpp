@@ -1,6 +1,7 @@
 #include "guide/popup_collections.h"
 #include "levels/popup_pause.h"
 #include "map/map_event_handler.h"
+#include "map/map_panels.h"
 #include "screens/popup_mobile_settings.h"
 #include "screens/scroll_container.h"
 #include "store/popup_store.h"
@@ -87,6 +88,48 @@ TEST_F(TapsBehindTest, WhoClosesTheStoreGetsWhatHeTapsOnTheMap) {
         world().viewMaster->clearStackUntil("mapView");
         platform->step(1000);
     }
+}
+
+TEST_F(TapsBehindTest, OfThreeQuickTapsInAPopupOnItsCrossAndBehindItAllCount) {
+    start();
+    PopupMobileSettings::show(world());
+    platform->step(2000);
+    const auto* const music = clips::FindChild::byName("btn_music_on", &stage());
+    ASSERT_TRUE(music->visible);
+    tapAndWait("btn_music_on", 100);
+    closePopup("popup_settings");
+    platform->step(100);
+    tapAndWait("ui_btn_collections", 3000);
+    EXPECT_FALSE(music->visible);
+    EXPECT_TRUE(world().viewMaster->isViewShowing("Collections", true));
+}
+
+TEST_F(TapsBehindTest, WhereTwoPopupsLeaveTogetherTapsMeanWhatLiesBehindBoth) {
+    start();
+    PopupMobileSettings::show(world());
+    platform->step(2000);
+    tapAndWait("s_settings_info_button", 2000);
+    closePopup("popup_system_credits");
+    platform->step(100);
+    tapAndWait("ui_btn_collections", 3000);
+    EXPECT_TRUE(world().viewMaster->isViewShowing("Collections", true));
+}
+
+TEST_F(TapsBehindTest, ASwipeOverTheMapThatBeginsWhileAPopupLeavesTurnsThePage) {
+    start();
+    PopupMobileSettings::show(world());
+    platform->step(2000);
+    const int panel = world().mapPanels->getCurrPanelIndex();
+    closePopup("popup_settings");
+    platform->step(100);
+    stage().pointerPressed({1500, 700});
+    for (double x = 1400; x >= 900; x -= 100) {
+        platform->step(20);
+        stage().pointerMoved({x, 700});
+    }
+    stage().pointerReleased({900, 700});
+    platform->step(3000);
+    EXPECT_EQ(world().mapPanels->getCurrPanelIndex(), panel + 1);
 }
 
 TEST_F(TapsBehindTest, WhatTheMapHasToSayWaitsForWhatIsTappedOnItsBars) {

@@ -215,6 +215,10 @@ struct LastChanceTest : ShortagesTest, testing::WithParamInterface<const char*> 
         for (int frame = 0; frame < 20000 && !popup<levels::PopupLastChance>().isOpen(); ++frame) platform->step(17);
         for (const char* const button : {"s_buy_now", "btn_close", "s_buy_now", "s_buy_now", "s_buy_now"})
             tap<levels::PopupLastChance>(button, 450);  // by a finger that still cooks
+        for (int i = 0; i < 20; ++i) {                  // thumbs that drum blindly
+            platform->stage->tap({5, 700});
+            tap<levels::PopupLastChance>("s_buy_now", 200);
+        }
         platform->step(1000);
         return popup<levels::PopupLastChance>().isVisible();
     }

@@ -75,7 +75,7 @@ bool PowerUpController::isPowerUpActive(std::string_view uid) const {
 }
 
 bool PowerUpController::somethingShows() const { return shows_->running(); }
-bool PowerUpController::presentShows() const { return shows_->letsTapsThrough(); }
+bool PowerUpController::letsTapsThrough() const { return shows_->letsTapsThrough(); }
 
 // Power-ups
 

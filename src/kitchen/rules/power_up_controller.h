@@ -44,7 +44,7 @@ public:
     void takeBackAfterLevel(const content::PowerUpsVO& powerUp) { temporary_.push_back(&powerUp); }
     bool isPowerUpActive(std::string_view uid) const;  // it runs; a frozen heart never counts
     bool somethingShows() const;                       // a card of a boost, or a power-up, now or next
-    bool presentShows() const;                         // the kitchen stands still, but hears taps
+    bool letsTapsThrough() const;                         // the kitchen stands still, but hears taps
 
     std::vector<std::string> usedBoosts, usedPowerups;  // in this level; uids, one after the other
 

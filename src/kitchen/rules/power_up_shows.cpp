@@ -62,13 +62,14 @@ bool PowerUpShows::turn() {
         const Show next = std::move(waiting_.front());
         waiting_.pop_front();
         presentShows_ = next.isPresent;
+        cardsShow_ = next.areCards;
         pause_ = controller.pause(next.isPresent ? KitchenController::Shows::everything : KitchenController::Shows::noDisplay);
         dim_ = next.isPresent ? nullptr : controller.pause(KitchenController::Shows::dimmed);
         until_ = now + next.begin();
         return true;
     }
     turns_ = nullptr;
-    presentShows_ = false;
+    presentShows_ = cardsShow_ = false;
     kitchen_.customers->postPowerUpAnim();
     pause_ = dim_ = nullptr;
     return false;
@@ -109,7 +110,7 @@ void PowerUpShows::playCards(const std::vector<const content::PowerUpsVO*>& boos
     std::vector<Clip> cards;
     for (const auto* const boost : boosts)
         if (Clip card = makeClip(*boost)) cards.push_back(std::move(card));
-    if (!cards.empty()) add({[this, cards] { return startCards(cards); }});
+    if (!cards.empty()) add({.begin = [this, cards] { return startCards(cards); }, .areCards = true});
 }
 
 constexpr std::int64_t betweenCards = 1000, lineUp = 500, shrink = 500, shift = 300;

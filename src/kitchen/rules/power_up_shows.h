@@ -30,7 +30,7 @@ class Kitchen;
 
 // What fills the screen while the kitchen stands still: the cards of the boosts when a level begins, and the clips of the power-ups that
 // are fired. They play one after the other, and none begins while a popup or the menu is open. Presents come uncalled in the rush: they
-// play twice as fast and leave the light on, and what is tapped meanwhile counts.
+// play twice as fast and leave the light on. What is tapped meanwhile counts, but for the cards: a tap ends them.
 class PowerUpShows : public base::Part {
 public:
     explicit PowerUpShows(Kitchen& kitchen);
@@ -41,13 +41,13 @@ public:
     void playCards(const std::vector<const content::PowerUpsVO*>& boosts);
     void playClip(const content::PowerUpsVO& powerUp, const Served& served);
     bool running() const { return turns_ != nullptr; }  // or waiting for its turn
-    bool letsTapsThrough() const { return presentShows_ && !isCovered(); }
+    bool letsTapsThrough() const { return running() && !cardsShow_ && !isCovered(); }
 
 private:
     using Clip = std::shared_ptr<stage::Clip>;
     struct Show {
         std::function<std::int64_t()> begin;  // tells how many milliseconds it takes
-        bool isPresent = false;
+        bool isPresent = false, areCards = false;
     };
 
     Clip makeClip(const content::PowerUpsVO& powerUp) const;
@@ -65,7 +65,7 @@ private:
     std::deque<Show> waiting_;
     std::int64_t until_ = 0;                 // the present one plays
     std::shared_ptr<reel::AnimList> turns_;  // null: there is nothing to be shown
-    bool presentShows_ = false;
+    bool presentShows_ = false, cardsShow_ = false;
     base::Hold pause_, dim_;
 };
 
