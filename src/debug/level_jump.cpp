@@ -23,13 +23,18 @@ void openLevelsBefore(game::CorvaneContext& context, const std::string& uid) {
     context.stories->skipAll();
     context.worlds->setCurrentWorld(wanted->world);
     map::Locations& locations = *context.mapLocations;
-    for (int sequence = 1; sequence < wanted->levelSeq; ++sequence)
-        if (const auto* const level = locations.findLevelBySeq(sequence);
-            level && locations.statusOf(level->uid) == map::Locations::STATUS_LOCKED) {
+    const int newest = locations.highestLevel();  // open, but perhaps not won yet
+    for (int sequence = 1; sequence < wanted->levelSeq; ++sequence) {
+        const auto* const level = locations.findLevelBySeq(sequence);
+        if (!level) continue;
+        const bool isLocked = locations.statusOf(level->uid) == map::Locations::STATUS_LOCKED;
+        if (isLocked) {
             locations.setLevel(level->uid);
             locations.unlockLevel(level->uid, map::Locations::STATUS_UNLOCKED);
-            context.scalarUtil->rewardScalars(level->firstTimeReward);
         }
+        if (isLocked || (sequence == newest && locations.starsOf(level->uid) == 0))
+            context.scalarUtil->rewardScalars(level->firstTimeReward);
+    }
     locations.unlockLevel(uid, map::Locations::STATUS_UNLOCKED);
     locations.setLevel(uid);
 }

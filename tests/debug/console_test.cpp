@@ -183,6 +183,13 @@ TEST_F(ConsoleTest, LetsGoOfThePointerAnywhere) {
     EXPECT_EQ(panel("popupSpr")->alpha, 1);
 }
 
+TEST_F(ConsoleTest, WhoJumpsOnFromALevelThatHeHasntWonOwnsWhatItGives) {
+    start();
+    for (const char* const level : {"land002_lvl0009", "land002_lvl0010", "land002_lvl0009", "land002_lvl0011"})
+        openLevelsBefore(world(), level);
+    EXPECT_EQ(values().getPlayerScalar("app_glasses"), 1) << "no sundaes without them";
+}
+
 TEST_F(ConsoleTest, EndsALevelWithTheStarsThatAreWanted) {
     start();
     jumpToLevel(world(), "land001_lvl0005");

@@ -210,7 +210,7 @@ TEST_F(HudTest, AnIconAtTheEdgeIsPaleUntilItsPowerUpCanHelpSomebody) {
     enterAlone("land001_lvl0008");
     world().scalarUtil->setScalar("pu_heart_freeze", 1);
     bus().dispatchKeyEvent("powerup_activated");
-    const auto& icon = part("powerup1");
+    const auto& icon = part("powerup2");  // beside the wand
     ASSERT_TRUE(icon.visible);
     EXPECT_LT(icon.alpha, 1);
     kitchen().customers->makeCustomer(true);
