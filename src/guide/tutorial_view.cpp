@@ -261,6 +261,11 @@ void TutorialView::guideTap(stage::Event& event) {
     }
     const auto* const border = byName("border", borderLayer_.get());
     if (!border || clickObject_.expired()) return;
+    const bool wasEarly = isPressed_ && !meetsLesson && !onlyExplains();  // down before the hole was there: nobody hears a click
+    if (wasEarly && event.type == stage::events::mouseUp && stage::Tap::areNear(context_.stage->pressedAt(), event.position)) {
+        event.stopImmediatePropagation();
+        return tapInHole();
+    }
     const bool meansHole = meetsLesson && !isNextButton(*event.target) && nearlyMeetsHole(event.position);
     if (!meansHole && (!liesBelow(*event.target) || isWanted(event.target, event.position))) return;
     event.stopImmediatePropagation();
@@ -296,6 +301,8 @@ bool TutorialView::comesTooEarly(const stage::Event& event) const {
     if (isCooking && time() - cameAt_ < toNotice) return true;
     return surprises() && time() - shownAt_ < toNotice && !nearlyMeetsHole(event.position);
 }
+
+bool TutorialView::onlyExplains() const { return step_ && !step_->nextBtn.empty(); }
 
 void TutorialView::miss(const stage::Tap& tap) {
     const bool isCooking = context_.nativeShell->game.isLevelPlaying(), mayBeAhead = hasBegun() || !isCooking;

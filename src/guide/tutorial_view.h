@@ -62,6 +62,7 @@ private:
     bool isAhead(const stage::Tap& tap) const;
     void goAhead();
     bool surprises() const;
+    bool onlyExplains() const;  // it has a button "Next"
     bool nearlyMeetsHole(stage::Point finger) const;
     void tapInHole() const;
     bool liesBelow(const stage::DisplayObject& tapped) const;

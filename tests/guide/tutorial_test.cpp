@@ -111,16 +111,28 @@ TEST_F(TutorialTest, WhoTapsCookBeforeTheLessonPointsAtItCooks) {
     EXPECT_TRUE(wait("kitchen_init_complete"));
 }
 
-struct QuickFingersTest : TutorialTest, testing::WithParamInterface<int> {
+struct Rhythm {
+    int down, up;  // milliseconds
+};
+void PrintTo(const Rhythm& rhythm, std::ostream* out) { *out << rhythm.down << " down, " << rhythm.up << " up"; }
+
+struct QuickFingersTest : TutorialTest, testing::WithParamInterface<Rhythm> {
     void tapAll(const std::vector<stage::Point>& places) const {
+        const auto pause = [this](int milliseconds) {
+            if (milliseconds > 0) platform->step(milliseconds);
+        };
         for (const stage::Point place : places) {
-            platform->stage->tap(place);
-            if (GetParam() > 0) platform->step(GetParam());
+            platform->stage->pointerMoved(place);
+            platform->stage->pointerPressed(place);
+            pause(GetParam().down);
+            platform->stage->pointerReleased(place);
+            pause(GetParam().up);
         }
     }
     stage::Point placeOf(const char* name) const { return middleOf(*byName(name, platform->stage.get())); }
 };
-INSTANTIATE_TEST_SUITE_P(Between, QuickFingersTest, testing::Values(0, 100));  // milliseconds; a slow phone hears of all taps at once
+// A slow phone hears of all taps at once, and of two thumbs the second is down as the first goes up.
+INSTANTIATE_TEST_SUITE_P(Between, QuickFingersTest, testing::Values(Rhythm{0, 0}, Rhythm{0, 100}, Rhythm{100, 0}));
 
 TEST_P(QuickFingersTest, WhoGoesOnBeforeTheLessonSaysSoHasServedAndCooks) {
     start();
