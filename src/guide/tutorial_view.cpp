@@ -307,9 +307,11 @@ bool TutorialView::onlyExplains() const { return step_ && !step_->nextBtn.empty(
 void TutorialView::miss(const stage::Tap& tap) {
     const bool isCooking = context_.nativeShell->game.isLevelPlaying(), mayBeAhead = hasBegun() || !isCooking;
     if (!isCooking && !stage::Tap::areNear(context_.stage->pressedAt(), tap.place)) return;  // a swipe
+    // Once he has read what a lesson says about a popup, he goes on there.
+    const bool isOnPopup = onlyExplains() && context_.viewMaster->popupShowing();
     if (!shown_ && !wasAhead_ && mayBeAhead && isAhead(tap))
         wasAhead_ = true;
-    else if (hasBegun() || surprises())
+    else if (hasBegun() || surprises() || isOnPopup)
         missedTaps_.add(tap, {context_.tutLayer});
 }
 

@@ -178,6 +178,27 @@ TEST_P(QuickFingersTest, WhoHasReadTheLessonsOnTheCardOfALevelCooks) {
     EXPECT_TRUE(wait("kitchen_init_complete"));
 }
 
+TEST_F(TutorialTest, WhoTapsCookBeforeALessonOnTheCardShowsCooksOnceHeHasReadIt) {
+    learns = false;
+    start();
+    world().tutorials->teachAgain(world().metaData->get<content::TutorialSequenceVO>("tut_seq_boost_stove"));
+    values().setPlayerScalar("pu_quick_stove", 1);
+    values().setPlayerScalar("land001_lvl0006", map::Locations::STATUS_UNLOCKED);
+    world().mapLocations->setLevel("land001_lvl0006");
+    levels::PopupLevelStart::show(world());
+    platform->step(400);
+    const stage::Point cook = middleOf(*byName("s_levelstart_play", platform->stage.get()));
+    ASSERT_TRUE(showing());
+    ASSERT_FALSE(shown("border"));
+    for (int half = 0; half < 2; ++half) platform->stage->tap(cook);
+    stage::Point next;
+    ASSERT_TRUE(findTap(next, 1));
+    platform->step(1000);
+    EXPECT_TRUE(showing());
+    tap(next);
+    EXPECT_TRUE(wait("kitchen_init_complete"));
+}
+
 TEST_F(TutorialTest, OnASlowPhoneTheNextLessonComesThoughTheFirstIsJustEnding) {
     constexpr std::int64_t slowFrame = 400;  // the truck arrives within it
     start();
