@@ -20,6 +20,7 @@
 #include "frame/clock.h"
 #include "game/corvane_context.h"
 #include "guide/tutorial_touch_control.h"
+#include "kitchen/avatar_controller.h"
 #include "kitchen/kitchen.h"
 #include "kitchen/kitchen_controller.h"
 #include "kitchen/kitchen_input.h"
@@ -321,6 +322,13 @@ bool TutorialView::isAhead(const stage::Tap& tap) const {
     return object && !context_.viewMaster->isCovered(*object) && object->bounds(*context_.stage).contains(tap.place);
 }
 
+// The chef had been told before the lesson came. But what it only explains is to be read.
+bool TutorialView::wasOrdered() const {
+    const auto* const border = byName("border", borderLayer_.get());
+    if (!border || clickObject_.expired() || onlyExplains() || !context_.nativeShell->game.isLevelPlaying()) return false;
+    return context_.kitchenController->kitchen()->avatar->actionQueue().forgetOne(border->bounds(*context_.stage));
+}
+
 void TutorialView::goAhead() {
     if (std::exchange(wasAhead_, false)) tapInHole();
 }
@@ -376,6 +384,7 @@ void TutorialView::show() {
     }
     touchControl_.connectItem(clickObject_.lock().get());
     addSpeech();
+    if (wasOrdered()) wasAhead_ = true;
     if (wasAhead_) context_.clock->schedule(base::on<&TutorialView::goAhead>(this), 0);
     const base::Callback<void()> ready = base::guarded(speechLayer_.get(), [this, step = step_] {
         if (!shown_ || step_ != step) return;

@@ -30,8 +30,8 @@ class TutorialTouchControl;
 // when it has gone or moved on. When a popup covers it, the step stands aside until the player has closed that.
 //
 // Lessons come while the player cooks. Fingers that were on their way then meant the kitchen: until he can have noticed the lesson, taps
-// don't end it, and the kitchen hears of them afterwards. Whoever taps ahead what the next step is about to point at has done it, and
-// what he taps between two steps, or as the last one ends, counts after the lesson.
+// don't end it, and the kitchen hears of them afterwards. Whoever taps ahead what the next step is about to point at has done it, and so
+// has who had sent the chef there before. What he taps between two steps, or as the last one ends, counts after the lesson.
 class TutorialView : public base::Object {
 public:
     // `stuck` hears that it hasn't come for so long that the player had better go on without the tutorial.
@@ -60,6 +60,7 @@ private:
     void miss(const stage::Tap& tap);
     void makeUpForTaps();
     bool isAhead(const stage::Tap& tap) const;
+    bool wasOrdered() const;
     void goAhead();
     bool surprises() const;
     bool onlyExplains() const;  // it has a button "Next"

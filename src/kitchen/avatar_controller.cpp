@@ -68,6 +68,13 @@ void ActionQueue::takeUpAgain() {
     tryNextAction();
 }
 
+bool ActionQueue::forgetOne(const stage::Rect& area) {
+    const auto found = std::ranges::find_if(aside_, [&](const ActionData& action) { return area.contains(action.checkGlobalPos); });
+    if (found == aside_.end()) return false;
+    aside_.erase(found);
+    return true;
+}
+
 // The first mark belongs to what he is doing, the others to what waits.
 const ActionData* ActionQueue::marked(int idx) const {
     if (idx == 0) return avatar_.action();
@@ -183,7 +190,9 @@ void AvatarController::act() {
         reel::TaskAnim::make(*walk_, {.wait = wait})->addTask(base::on<&AvatarController::arrived>(this));
         return view_->stand();
     }
+    acts_ = true;
     base::guard("AvatarController.act", [this] { kitchen.doAction(ActionData(*action_)); });
+    acts_ = false;
     action_.reset();
     view_->stand();
     waitForWork();
@@ -192,8 +201,7 @@ void AvatarController::act() {
 // A lesson needs him for what it shows. Afterwards he does what he had been told before, but for what he is just doing.
 void AvatarController::stopForLesson() {
     if (finishing_) return queue_.clearAllActions();  // the result waits for the end of that
-    const bool isActing = action_ && timeBetween(view_->avatarPos(), action_->loc) == 0 && kitchen.machines->timeToWait(*action_) == 0;
-    queue_.setAllAside(isActing ? nullptr : action());
+    queue_.setAllAside(acts_ ? nullptr : action());
     walk_->clearAnims();
     action_.reset();
     view_->stand();

@@ -32,6 +32,7 @@ public:
     void dropAllActions();                           // the same, and the player sees which
     void setAllAside(const ActionData* inProgress);  // and this one, too
     void takeUpAgain();                              // what was set aside, but for what he has been told anew meanwhile
+    bool forgetOne(const stage::Rect& area);         // that was set aside, with its check mark there. False: there is none
     const std::deque<ActionData>& getQueue() const { return actions_; }
     ActionData* newest() { return actions_.empty() ? nullptr : &actions_.back(); }
     int actionQueueLimit() const { return limit_; }  // so many of them have a check mark
@@ -95,7 +96,7 @@ private:
     ActionQueue queue_;
     std::vector<std::shared_ptr<Product>> products_;
     std::optional<ActionData> action_;
-    bool finishing_ = false;
+    bool finishing_ = false, acts_ = false;
     std::shared_ptr<reel::AnimList> walk_, idle_;  // his way, and what he does when he has nothing to do
     int idleSeconds_ = 0, stuckSeconds_ = 0;
 };

@@ -627,6 +627,26 @@ TEST_F(KitchenLessonTest, WhoHoldsOnlyWhatNobodyWantsLearnsWhereItGoesUnlessHeKn
     EXPECT_EQ(values().getPlayerScalar(used), 1) << "for good";
 }
 
+TEST_F(KitchenLessonTest, WhatTheChefHasBeenToldAlreadyNoLessonAsksForAgain) {
+    enterAlone("land001_lvl0003");
+    for (const char* const lesson : {"tut_seq_fries", "tut_seq_fries_done"}) forget(lesson);
+    const auto isLearnt = [this](const char* lesson) {
+        return values().getPlayerScalar(lesson) == TutorialModel::TUT_SEQ_STATE_COMPLETED && !world().tutorials->isShowing();
+    };
+    tap(middleOf("btn_fryer_1"));
+    platform->step(50);
+    values().setPlayerScalar("tut_customer_order_p_fries", 1);
+    ASSERT_TRUE(world().tutorials->isShowing());
+    platform->step(700);
+    EXPECT_TRUE(isLearnt("tut_seq_fries"));
+    platform->step(4800);
+    EXPECT_FALSE(world().tutorials->isShowing());
+    tap(middleOf("app_fryer"));
+    platform->step(1500);
+    EXPECT_TRUE(isLearnt("tut_seq_fries_done"));
+    EXPECT_EQ(kitchen().avatar->getAvatarProducts().size(), 1);
+}
+
 TEST_F(KitchenLessonTest, WhoComesBeforeADishIsDoneHearsOnTheNextCardThatNobodyWaitsForIt) {
     for (const auto& [level, isNew] : {std::pair("land001_lvl0002", true), {"land001_lvl0006", false}}) {
         enterAlone(level);
