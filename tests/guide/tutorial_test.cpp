@@ -3,6 +3,7 @@
 #include "clips/find_child.h"
 #include "content/meta_data.h"
 #include "content/rows/level_rows.h"
+#include "content/rows/tutorial_rows.h"
 #include "guide/popup_collections.h"
 #include "guide/stories.h"
 #include "guide/tutorial_controller.h"
