@@ -329,8 +329,12 @@ bool TutorialView::wasOrdered() const {
     return context_.kitchenController->kitchen()->avatar->actionQueue().forgetOne(border->bounds(*context_.stage));
 }
 
+// A finger that is down by then goes up first: what it taps counts, too.
 void TutorialView::goAhead() {
-    if (std::exchange(wasAhead_, false)) tapInHole();
+    if (!wasAhead_) return;
+    if (context_.stage->pointerDown()) return void(context_.clock->schedule(base::on<&TutorialView::goAhead>(this), 0));
+    wasAhead_ = false;
+    tapInHole();
 }
 
 const stage::Container* TutorialView::nextButton() const {

@@ -29,7 +29,7 @@ namespace kitchen {
 
 void ActionQueue::addGoToAction(TouchData touchData, stage::Point loc, stage::Point checkGlobalPos) {
     const auto before = std::ranges::find(aside_, touchData, &ActionData::touchData);
-    if (before != aside_.end()) aside_.erase(before);
+    if (std::exchange(forgotten_, nullptr) != touchData && before != aside_.end()) aside_.erase(before);
     actions_.push_back({std::move(touchData), loc, checkGlobalPos});
     tryNextAction();
 }
@@ -71,6 +71,7 @@ void ActionQueue::takeUpAgain() {
 bool ActionQueue::forgetOne(const stage::Rect& area) {
     const auto found = std::ranges::find_if(aside_, [&](const ActionData& action) { return area.contains(action.checkGlobalPos); });
     if (found == aside_.end()) return false;
+    forgotten_ = found->touchData;
     aside_.erase(found);
     return true;
 }

@@ -45,6 +45,7 @@ private:
     KitchenView& view_;
     const int limit_;
     std::deque<ActionData> actions_, aside_;
+    TouchData forgotten_;  // whoever tells him the same next means that one
 };
 
 // The chef: walks to what the player taps, acts there, and carries at most two dishes. When nobody needs him he goes back to his place.

@@ -409,7 +409,7 @@ void HUDView::clicked(const stage::Event& event) {
 void HUDView::released(const stage::Event& event) {
     const auto pressed = context_.stage->pressedOn();
     const bool isTap = stage::Tap::areNear(context_.stage->pressedAt(), event.position);
-    if (isTap && pressed && context_.viewMaster->isCovered(*pressed)) tappedBehind();
+    if (isTap && pressed && bottom_ && bottom_->contains(*pressed) && context_.viewMaster->isCovered(*pressed)) tappedBehind();
 }
 
 // The card of a level comes by itself, over a button that the player may be about to tap: he gets what he had aimed at. But who has

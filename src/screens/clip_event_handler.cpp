@@ -322,7 +322,7 @@ bool ClipEventHandler::passOver() {
 
 // Whoever taps anywhere still means what was there before.
 void ClipEventHandler::tappedNowhere() {
-    if (!isNoticed()) countAsNew();
+    if (clipContainer_->visible && !context_.stage->isLatePress() && !isNoticed()) countAsNew();
 }
 
 void ClipEventHandler::highlightButton(stage::Clip& button, bool on) {

@@ -121,9 +121,9 @@ void Self::press(const Part& part) {
     if (part.tap == Tap::object) {
         last_ = {context_.platform->time->sinceStart(), place};
     } else if (popup_.takesTaps() || mayCount(part, place)) {
-        const bool waits = !popup_.takesTaps() && (!waiting_.empty() || popup_.costs(*part.object));
-        waits ? waiting_.push_back(part.object) : popup_.endPause();
         button_ = part.object, buttonTap_ = place;
+        if (!popup_.takesTaps() && (!waiting_.empty() || popup_.costs(*part.object))) return waiting_.push_back(part.object);
+        popup_.endPause();
     }
     select(part);
 }

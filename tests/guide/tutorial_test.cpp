@@ -179,15 +179,30 @@ TEST_P(QuickFingersTest, WhoHasReadTheLessonsOnTheCardOfALevelCooks) {
     EXPECT_TRUE(wait("kitchen_init_complete"));
 }
 
-TEST_F(TutorialTest, WhoTapsCookBeforeALessonOnTheCardShowsCooksOnceHeHasReadIt) {
-    learns = false;
-    start();
-    world().tutorials->teachAgain(world().metaData->get<content::TutorialSequenceVO>("tut_seq_boost_stove"));
-    values().setPlayerScalar("pu_quick_stove", 1);
-    values().setPlayerScalar("land001_lvl0006", map::Locations::STATUS_UNLOCKED);
-    world().mapLocations->setLevel("land001_lvl0006");
-    levels::PopupLevelStart::show(world());
-    platform->step(400);
+struct CardLessonTest : TutorialTest {
+    void open() {
+        learns = false;
+        start();
+        world().tutorials->teachAgain(world().metaData->get<content::TutorialSequenceVO>("tut_seq_boost_stove"));
+        values().setPlayerScalar("pu_quick_stove", 1);
+        values().setPlayerScalar("land001_lvl0006", map::Locations::STATUS_UNLOCKED);
+        world().mapLocations->setLevel("land001_lvl0006");
+        levels::PopupLevelStart::show(world());
+        platform->step(400);
+    }
+};
+
+TEST_F(CardLessonTest, WhoTapsAButtonOfTheMapBelowItKeepsTheCard) {
+    open();
+    world().dispatcher->dispatchKeyEvent("truck_stopped");
+    tap(middleOf(*byName("btn_market", platform->stage.get())));
+    platform->step(1000);
+    EXPECT_TRUE(showing());
+    EXPECT_TRUE(levels::PopupLevelStart::getInstance(world()).isVisible());
+}
+
+TEST_F(CardLessonTest, WhoTapsCookBeforeItShowsCooksOnceHeHasReadIt) {
+    open();
     const stage::Point cook = middleOf(*byName("s_levelstart_play", platform->stage.get()));
     ASSERT_TRUE(showing());
     ASSERT_FALSE(shown("border"));
