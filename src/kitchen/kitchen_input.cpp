@@ -159,9 +159,11 @@ bool KitchenMouseControlOptimized::endsDoubleTap(const Element& element, const s
 }
 
 // In a pause only the display can be tapped, or the guest whom a power-up waits for. Who sweeps up coins and ends on the display means
-// the coins, and its buttons may have come or gone since a late tap.
+// the coins. A late tap on the button for a pause had its pause already.
 bool KitchenMouseControlOptimized::counts(const Element& element) const {
-    if (element.type == ctHUD) return !context_.stage->isLatePress() && wasPressed(element);
+    const auto* const button = dynamic_cast<const HudTouchData*>(element.relatedObject.get());
+    if (button && button->button == pauseButton && context_.stage->isLatePress()) return false;
+    if (element.type == ctHUD) return wasPressed(element);
     return !paused() || (kitchen_.powerUps->powerupClicked && element.type == ctCustomerBubble);
 }
 

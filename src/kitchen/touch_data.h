@@ -43,6 +43,7 @@ struct DooberTouchData : AbstractTouchData {
 struct AvatarTouchData : AbstractTouchData {};
 
 // A button of the kitchen's display: "btn_pause", "btn_powerup", "btn_powerup1" and on, "in_game_powerup" with its place.
+inline constexpr const char* pauseButton = "btn_pause";
 struct HudTouchData : AbstractTouchData {
     explicit HudTouchData(std::string button, int index = 0) : button(std::move(button)), index(index) {}
     const std::string button;

@@ -53,11 +53,15 @@ bool MissedTaps::meanOnly(const Layers& parts) const {
 void MissedTaps::makeUp(const std::function<bool()>& mayGoOn) {
     const bool isDown = stage_.pointerDown(), isLate = stage_.isLatePress();
     const stage::Point place = stage_.pressedAt(), finger = stage_.pointer();
+    const ViewMaster& views = *context_.viewMaster;
+    const std::string popup = views.popupShowing() ? views.getCurrentPopupName() : "";
     bool hasTapped = false;
     while (!taps_.empty() && mayGoOn()) {
         const Missed missed = taps_.front();
         taps_.erase(taps_.begin());
-        if (meantBehind({}, missed.tap.place) != missed.meant.lock()) continue;
+        // Who turns to another page of a popup may know already what lies there.
+        const bool isOnNextPage = hasTapped && !popup.empty() && views.getCurrentPopupName() == popup;
+        if (!isOnNextPage && meantBehind({}, missed.tap.place) != missed.meant.lock()) continue;
         if (context_.nativeShell->game.isLevelPlaying())  // there was more time between them
             context_.kitchenController->kitchen()->userControl->forgetLastTap();
         base::guard("MissedTaps", [&] {

@@ -287,6 +287,18 @@ TEST_F(PopupTest, WhoTapsOnWhileAPopupLeavesMeansWhatLiesBehindIt) {
     platform->step(1500);
     EXPECT_EQ(taps, "") << "it goes by itself, and he meant to close it";
 
+    stage::DisplayObject& right = *clips::FindChild::byName("right", platform->stage.get());
+    right.y += 300;
+    const stage::Point onNextPage = right.toGlobal({50, 20});
+    right.y -= 300;
+    clips::FindChild::byName("left", platform->stage.get())->addEventListener(stage::events::click, [&right] { right.y += 300; });
+    closeShop();
+    tap(places["left"]);
+    platform->step(150);
+    tap(onNextPage);
+    platform->step(1500);
+    EXPECT_EQ(taps, "left right ") << "he knows what lies on the next page";
+
     closeShop();
     tap(places["left"]);
     bank->close();

@@ -28,7 +28,6 @@ namespace kitchen {
 namespace {
 
 constexpr const char *lootEvent = "loot_collected", *purchasedEvent = "powerup_purchased", *activatedEvent = "powerup_activated";
-constexpr const char* pauseButton = "btn_pause";
 constexpr double effectSize = 0.27;  // so that a burst fits around a coin, and a beating heart around an icon
 
 }  // namespace
