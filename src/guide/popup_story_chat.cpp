@@ -37,16 +37,17 @@ void PopupStoryChat::show(game::CorvaneContext& context, const content::StoryVO&
 // doesn't mean what lies below.
 bool PopupStoryChat::selectItem(std::string_view name) {
     const bool isRead = context_.platform->time->sinceStart() >= shownAt_ + untilWords() + stage::doubleTap;
-    if ((name != "btn_skip" && !isRead) || !Popup::selectItem(name)) return false;
-    const bool skips = name == "btn_skip", ends = skips || step_->nextStory.empty();
+    if (ends_ || (name != "btn_skip" && !isRead) || !Popup::selectItem(name)) return false;
+    const bool skips = name == "btn_skip";
+    ends_ = skips || step_->nextStory.empty();
     analytics::ZestBIEvents events(context_.systemContext);
     skips ? events.logStorySkip(step_->uid) : events.logStoryStepComplete(step_->uid);
     const auto tell = [&bus = *context_.dispatcher, skips, page = std::weak_ptr(scene_)] {
         if (!page.expired()) bus.dispatchKeyEvent(skips ? "skip.story" : "next.story.step");
     };
     constexpr std::int64_t untilNobodyTaps = 300;
-    context_.clock->schedule(tell, ends ? untilNobodyTaps : 0);
-    if (ends) fade(1, 0);
+    context_.clock->schedule(tell, ends_ ? untilNobodyTaps : 0);
+    if (ends_) fade(1, 0);
     return true;
 }
 
@@ -56,6 +57,7 @@ void PopupStoryChat::removeConnections() { context_.dispatcher->dispatchKeyEvent
 
 void PopupStoryChat::initEveryTime() {
     shownAt_ = context_.platform->time->sinceStart();
+    ends_ = false;
     context_.systemContext.viewHarness->makeCloseSound = false;
     scene_ = stage::Container::make("scene");
     context_.systemContext.viewHarness->topLayer->addChildAt(scene_, 0);

@@ -159,11 +159,12 @@ bool KitchenMouseControlOptimized::endsDoubleTap(const Element& element, const s
 }
 
 // In a pause only the display can be tapped, or the guest whom a power-up waits for. Who sweeps up coins and ends on the display means
-// the coins. A late tap on the button for a pause had its pause already.
+// the coins. A late tap on the button for a pause had its pause already, and of late taps on power-ups the first one counts.
 bool KitchenMouseControlOptimized::counts(const Element& element) const {
-    const auto* const button = dynamic_cast<const HudTouchData*>(element.relatedObject.get());
-    if (button && button->button == pauseButton && context_.stage->isLatePress()) return false;
-    if (element.type == ctHUD) return wasPressed(element);
+    if (const auto* const hud = dynamic_cast<const HudTouchData*>(element.relatedObject.get())) {
+        const bool isBusy = kitchen_.powerUps->powerupClicked || kitchen_.powerUps->somethingShows();
+        return wasPressed(element) && !(context_.stage->isLatePress() && (isBusy || hud->button == pauseButton));
+    }
     return !paused() || (kitchen_.powerUps->powerupClicked && element.type == ctCustomerBubble);
 }
 

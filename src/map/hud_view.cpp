@@ -416,6 +416,7 @@ void HUDView::released(const stage::Event& event) {
 // closed a popup with a double tap had aimed at that.
 void HUDView::tappedBehind() {
     if (context_.viewMaster->popupThatLeaves()) return;  // it hears of that afterwards
+    if (context_.tutorials->isShowing()) return;         // it is about the card
     constexpr std::int64_t moment = 1500;
     if (context_.platform->time->sinceStart() - truckStoppedAt_ > moment || lastElsewhere_.isRepeatedBy(tapNow())) return;
     if (!context_.viewMaster->isViewShowing("popupLevelStart", true)) return;
