@@ -209,10 +209,12 @@ void KitchenMouseControlOptimized::reachFor(int id) {
     kitchen_.selectElement(element.type, element.relatedObject);
 }
 
+// Guests stand behind the counter, and come up there.
 int rankOf(const std::string& elementType) {
     if (elementType == ctHUD) return 3;
     if (elementType == ctDoober) return 2;
-    return elementType == ctMachineButton ? 1 : 0;
+    if (elementType == ctMachineButton) return 1;
+    return elementType == ctCustomerBubble ? -1 : 0;
 }
 
 // What grows for a moment takes no taps from its neighbours.

@@ -50,6 +50,17 @@ bool MissedTaps::meanOnly(const Layers& parts) const {
     });
 }
 
+// Buttons make room for others that have come.
+std::optional<stage::Point> MissedTaps::whereIsNow(const Missed& missed) const {
+    const auto meant = missed.meant.lock();
+    if (meantBehind({}, missed.tap.place) == meant) return missed.tap.place;
+    const auto button = std::dynamic_pointer_cast<stage::Container>(meant);
+    if (!button || !button->buttonMode || !button->stage()) return {};
+    const stage::Rect area = button->bounds(stage_);
+    const stage::Point middle{area.x + area.width / 2, area.y + area.height / 2};
+    return meantBehind({}, middle) == meant ? std::optional(middle) : std::nullopt;
+}
+
 void MissedTaps::makeUp(const std::function<bool()>& mayGoOn) {
     const bool isDown = stage_.pointerDown(), isLate = stage_.isLatePress();
     const stage::Point place = stage_.pressedAt(), finger = stage_.pointer();
@@ -61,13 +72,15 @@ void MissedTaps::makeUp(const std::function<bool()>& mayGoOn) {
         taps_.erase(taps_.begin());
         // Who turns to another page of a popup may know already what lies there.
         const bool isOnNextPage = hasTapped && !popup.empty() && views.getCurrentPopupName() == popup;
-        if (!isOnNextPage && meantBehind({}, missed.tap.place) != missed.meant.lock()) continue;
+        const std::optional<stage::Point> moved = isOnNextPage ? missed.tap.place : whereIsNow(missed);
+        if (!moved) continue;
         if (context_.nativeShell->game.isLevelPlaying())  // there was more time between them
             context_.kitchenController->kitchen()->userControl->forgetLastTap();
         base::guard("MissedTaps", [&] {
-            stage_.pressLate(missed.tap.place);
-            if (missed.to != missed.tap.place) stage_.pointerMoved(missed.to);
-            stage_.pointerReleased(missed.to);
+            stage_.pressLate(*moved);
+            const bool isStroke = missed.to != missed.tap.place;
+            if (isStroke) stage_.pointerMoved(missed.to);
+            stage_.pointerReleased(isStroke ? missed.to : *moved);
         });
         hasTapped = true;
     }

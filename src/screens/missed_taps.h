@@ -2,6 +2,7 @@
 #include <cstdint>
 #include <functional>
 #include <memory>
+#include <optional>
 #include <vector>
 
 #include "stage/stage.h"
@@ -41,6 +42,7 @@ private:
         stage::Point to;  // where the finger has gone up
         std::weak_ptr<stage::DisplayObject> meant;
     };
+    std::optional<stage::Point> whereIsNow(const Missed& missed) const;  // what it means; nothing when that has gone, or is covered
     std::shared_ptr<stage::DisplayObject> meantBehind(const Layers& above, stage::Point place) const;
 
     game::CorvaneContext& context_;

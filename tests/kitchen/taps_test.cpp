@@ -12,6 +12,7 @@
 #include "kitchen/customers/customer_view.h"
 #include "kitchen/customers/loot_drops.h"
 #include "kitchen/hud/kitchen_hud.h"
+#include "kitchen/kitchen_input.h"
 #include "kitchen/kitchen_view.h"
 #include "kitchen/machines/machine_controller.h"
 #include "kitchen/machines/machine_view.h"
@@ -63,6 +64,24 @@ struct TapsTest : OpenLevelTest {
         return {guest.x, guest.y + 20};
     }
 };
+
+TEST_F(TapsTest, AGuestWhoComesUpBehindTheCounterTakesNoTapsFromTheMachines) {
+    enterAlone("land001_lvl0008");
+    platform->step(10000);  // the soda is there
+    const IKitchenUserControl& control = *kitchen().userControl;
+    std::vector<std::pair<stage::Point, const stage::DisplayObject*>> meant;
+    for (double x = 20; x < stage().stageWidth(); x += 40)
+        for (double y = 20; y < stage().stageHeight(); y += 40)
+            if (const auto* const object = control.objectAt({x, y})) meant.push_back({{x, y}, object});
+    ASSERT_GT(meant.size(), 100u);
+    for (int seat = 0; seat < 4; ++seat) kitchen().customers->makeCustomer(true);
+    int taken = 0;
+    for (int frame = 0; frame < 60; ++frame) {
+        platform->step(17);
+        for (const auto& [place, object] : meant) taken += control.objectAt(place) != object;
+    }
+    EXPECT_EQ(taken, 0);
+}
 
 TEST_F(TapsTest, TwelveQuickTapsAreDoneInTheirOrderAndTenOfThemMarked) {
     openWithGuests();

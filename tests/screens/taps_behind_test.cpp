@@ -115,6 +115,18 @@ TEST_F(TapsBehindTest, WhereTwoPopupsLeaveTogetherTapsMeanWhatLiesBehindBoth) {
     EXPECT_TRUE(world().viewMaster->isViewShowing("Collections", true));
 }
 
+TEST_F(TapsBehindTest, AButtonThatHasMadeRoomForAnotherOneStillHearsItsTap) {
+    start();
+    PopupMobileSettings::show(world());
+    platform->step(2000);
+    closePopup("popup_settings");
+    platform->step(100);
+    tap(middleOf("ui_btn_collections"));
+    clips::FindChild::byName("ui_btn_collections", &stage())->x += 200;
+    platform->step(3000);
+    EXPECT_TRUE(world().viewMaster->isViewShowing("Collections", true));
+}
+
 TEST_F(TapsBehindTest, ASwipeOverTheMapThatBeginsWhileAPopupLeavesTurnsThePage) {
     start();
     PopupMobileSettings::show(world());
