@@ -15,7 +15,7 @@ class CorvaneContext;
 namespace screens {
 
 // Quick fingers don't wait until what lies above something has gone. What they have tapped hears of it as soon as it lies free, unless
-// something else has come there meanwhile, but by themselves. They pay for nothing so, and give nothing away.
+// something else has come there meanwhile, which these taps themselves haven't led to. They pay for nothing so, and give nothing away.
 class MissedTaps {
 public:
     using Layers = std::vector<std::shared_ptr<stage::Container>>;
