@@ -72,7 +72,7 @@ const kitchen::KitchenController* Run::kitchens() const {
 
 bool Run::cooks() const { return kitchens() && kitchens()->inKitchen(); }
 bool Run::isAtStake() const { return kitchens() && kitchens()->isAtStake(); }
-bool Run::mapRests() const { return kitchens() && game().mapEvents->waitsForPlayer() && !game().tutorials->isShowing(); }
+bool Run::mapRests() const { return kitchens() && game().mapEvents->isFree() && !game().tutorials->isShowing(); }
 
 std::optional<int> Run::percentLoaded() const {
     const frame::SystemContext& context = program_.context();

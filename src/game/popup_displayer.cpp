@@ -1,6 +1,7 @@
 #include "game/popup_displayer.h"
 
 #include <algorithm>
+#include <functional>
 #include <set>
 #include <utility>
 
@@ -121,18 +122,18 @@ void open(const World& world, const Offer& offer) {
 }
 
 // All of them, each once the one before it has closed. But nobody who is new taps his way through a row of popups: he sees the first that
-// opens, and only where nothing else has greeted him since the last level.
-void greetWith(const World& world, const std::vector<const Offer*>& due) {
+// opens, and only where nothing else has greeted him since the last level. What he has opened himself meanwhile, he knows.
+void greetWith(const World& world, const std::vector<const Offer*>& due, const std::function<bool(const Offer&)>& isKnown) {
     const screens::ViewMaster::Game& map = world.viewMaster->game;
-    if (isSettled(world)) {
-        for (const Offer* const one : due) map.addMapShownCallback([&world, one] { open(world, *one); });
-        return;
-    }
-    const auto opens = [&world](const Offer* one) {
+    const auto opens = [&world, isKnown](const Offer* one) {
+        if (isKnown(*one)) return false;
         open(world, *one);
         return world.viewMaster->popupShowing();
     };
-    map.addMapShownCallback([&map, due, opens] { map.greetOnMap([due, opens] { return std::ranges::any_of(due, opens); }); });
+    if (isSettled(world))
+        for (const Offer* const one : due) map.offerOnMap([opens, one] { opens(one); });
+    else
+        map.offerOnMap([&map, due, opens] { map.greetOnMap([due, opens] { return std::ranges::any_of(due, opens); }); });
 }
 
 }  // namespace
@@ -167,11 +168,15 @@ bool PopupDisplayer::showWebSale() {
     return true;
 }
 
+bool PopupDisplayer::hasShown(const screens::IPopup& popup) const {
+    return std::ranges::any_of(shown_, [&](const std::string& view) { return view.ends_with(popup.popupID); });
+}
+
 bool PopupDisplayer::offerAfterWin() {
     for (const Offer& one : offers) {
         const auto* const popup = popupOf(context_, one);
         if (!one.isDueAfterWin || !popup || !mayGreet(context_, one) || !one.isDueAfterWin(context_)) continue;
-        if (std::ranges::any_of(shown_, [&](const std::string& view) { return view.ends_with(popup->popupID); })) continue;
+        if (hasShown(*popup)) continue;
         open(context_, one);
         return true;
     }
@@ -198,7 +203,7 @@ void PopupDisplayer::showNextPopup() {
     }
     for (const Offer& one : offers)
         if (!one.needsRow && !seen.count(one.kind)) offer(one);
-    greetWith(context_, due);
+    greetWith(context_, due, [this](const Offer& one) { return hasShown(*popupOf(context_, one)); });
     context_.dispatcher->removeKeyListener("show_initial_popups", base::on<&PopupDisplayer::showNextPopup>(this));
 }
 

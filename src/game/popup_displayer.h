@@ -4,6 +4,10 @@
 
 #include "base/object.h"
 
+namespace screens {
+struct IPopup;
+}
+
 namespace game {
 
 class CorvaneContext;
@@ -23,6 +27,7 @@ private:
     void showSalePopup();
     void friendsCame();
     bool showWebSale();
+    bool hasShown(const screens::IPopup& popup) const;
     bool offerAfterWin();  // one thing that hasn't shown in this run
 
     CorvaneContext& context_;

@@ -38,12 +38,16 @@ constexpr const char* friendsOffered = "soma_fbconnect_popup_shown";
 }  // namespace
 
 MapEventHandler::MapEventHandler(game::CorvaneContext& context)
-    : context_(context), queue_(*context.platform->timers, [this] { return rests(); }) {
+    : context_(context),
+      queue_(
+          *context.platform->timers, [this] { return rests(); }, [this] { return isTapping(); }) {
     context.viewMaster->game.canClickMap = [this] { return canClickMap(); };
     context.viewMaster->game.mapWaitsForPlayer = [this] { return waitsForPlayer(); };
     context.viewMaster->game.mapRests = [this] { return queue_.rests(); };
     context.viewMaster->game.addMapShownCallback = [this](base::Callback<void()> callback) { addMapShownCallback(std::move(callback)); };
     context.viewMaster->game.greetOnMap = [this](base::Callback<bool()> greeting) { greet(std::move(greeting)); };
+    context.viewMaster->game.offerOnMap = [this](base::Callback<void()> callback) { offer(std::move(callback)); };
+    context.stage->addEventListener(stage::events::mouseDown, [this] { pressedAt_ = context_.platform->time->sinceStart(); });
     context.dispatcher->addKeyListener("kitchen_init_complete", [this] { queue_.levelBegins(); });
     context.dispatcher->addKeyListener("popup_closed", [this] { queue_.popupCloses(); });
 }
@@ -140,6 +144,12 @@ bool MapEventHandler::rests() const {
         context_.webVersion && context_.platform->above.keyListener(context_.platform->stage) != context_.platform->stage;
     return !context_.resetting && context_.viewMaster->isViewShowing("mapView", true) && !context_.mapView->isBeingBuilt() &&
            canClickMap() && !isCovered;
+}
+
+// Or swiping. A finger may also rest there for long.
+bool MapEventHandler::isTapping() const {
+    constexpr std::int64_t longest = 600;
+    return context_.stage->pointerDown() && context_.platform->time->sinceStart() - pressedAt_ < longest;
 }
 
 }  // namespace map

@@ -1,4 +1,5 @@
 #pragma once
+#include <cstdint>
 #include <string>
 #include <string_view>
 #include <utility>
@@ -18,7 +19,8 @@ class MapEventHandler : public base::Object {
 public:
     explicit MapEventHandler(game::CorvaneContext& context);
 
-    bool waitsForPlayer() const { return queue_.isFree(); }  // the map is on top, nothing happens there, and nothing is about to
+    bool waitsForPlayer() const { return queue_.waitsForPlayer(); }  // the map is on top, and nothing happens there that comes before him
+    bool isFree() const { return queue_.isFree(); }                  // nor is anything about to
     bool canClickMap() const;
     bool makeWay() const;                       // for what a button opens: what the map does by itself leads to nothing then
     void iconClicked(std::string_view level);   // somebody taps the dot of a level: the truck goes there,
@@ -35,6 +37,7 @@ public:
 
     // For whatever must wait for the map, see `MapShownQueue`
     void addMapShownCallback(base::Callback<void()> callback) { queue_.add(std::move(callback)); }
+    void offer(base::Callback<void()> callback) { queue_.offer(std::move(callback)); }
     void addNextMapShownCallback(base::Callback<void()> callback) { queue_.addFirst(std::move(callback)); }
     void addInsteadOfGreeting(base::Callback<void()> callback) { queue_.addInsteadOfGreeting(std::move(callback)); }
     void greet(MapShownQueue::Greeting greeting) { queue_.greet(std::move(greeting)); }
@@ -45,8 +48,10 @@ private:
     bool mayOfferFriends(std::string_view level) const;
     void startLevel();
     bool rests() const;
+    bool isTapping() const;
 
     game::CorvaneContext& context_;
+    std::int64_t pressedAt_ = 0;
     MapShownQueue queue_;
 };
 

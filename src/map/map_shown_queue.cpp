@@ -4,13 +4,12 @@
 #include <cstdint>
 #include <utility>
 
-#include "base/has.h"
 #include "base/log.h"
 
 namespace map {
 
-MapShownQueue::MapShownQueue(platform::Timers& timers, std::function<bool()> rests)
-    : timers_(timers), rests_(std::move(rests)), holds_([this](bool held) {
+MapShownQueue::MapShownQueue(platform::Timers& timers, std::function<bool()> rests, std::function<bool()> isTapping)
+    : timers_(timers), rests_(std::move(rests)), isTapping_(std::move(isTapping)), holds_([this](bool held) {
           if (!held) lookLater();
       }) {}
 
@@ -23,15 +22,21 @@ void MapShownQueue::lookSoon() {
     if (!calling_ && !next_.running()) look();
 }
 
-void MapShownQueue::add(base::Callback<void()> callback) {
-    if (base::has(waiting_, callback)) return;
-    waiting_.push_back(std::move(callback));
+void MapShownQueue::add(base::Callback<void()> callback) { line({std::move(callback)}); }
+
+void MapShownQueue::offer(base::Callback<void()> callback) { line({std::move(callback), true}); }
+
+void MapShownQueue::line(Waiting one) {
+    if (std::ranges::find(waiting_, one.callback, &Waiting::callback) != waiting_.end()) return;
+    waiting_.push_back(std::move(one));
     lookSoon();
 }
 
+bool MapShownQueue::waitsForPlayer() const { return rests() && std::ranges::all_of(waiting_, &Waiting::isOffer); }
+
 void MapShownQueue::addFirst(base::Callback<void()> callback) {
-    std::erase(waiting_, callback);
-    waiting_.push_front(std::move(callback));
+    std::erase_if(waiting_, [&](const Waiting& each) { return each.callback == callback; });
+    waiting_.push_front({std::move(callback)});
     lookSoon();
 }
 
@@ -41,7 +46,7 @@ void MapShownQueue::addInsteadOfGreeting(base::Callback<void()> callback) {
 }
 
 void MapShownQueue::greet(Greeting greeting) {
-    if (std::ranges::find(greetings_, greeting, &Waiting::greeting) != greetings_.end()) return;
+    if (std::ranges::find(greetings_, greeting, &WaitingGreeting::greeting) != greetings_.end()) return;
     greetings_.push_back({std::move(greeting), false});
     lookSoon();
 }
@@ -53,13 +58,13 @@ void MapShownQueue::greetNow(Greeting greeting) {
 
 void MapShownQueue::levelBegins() {
     mayGreet_ = true;
-    std::erase_if(greetings_, [](const Waiting& each) { return each.onlyNow; });
+    std::erase_if(greetings_, [](const WaitingGreeting& each) { return each.onlyNow; });
     lookSoon();
 }
 
 void MapShownQueue::look() {
     if (!anybodyWaits() || holds_.held()) return;
-    if (rests_()) {
+    if (rests_() && !isTapping_()) {
         calling_ = true;
         if (!greetPlayer()) callNext();
         calling_ = false;
@@ -80,7 +85,7 @@ bool MapShownQueue::greetPlayer() {
 
 void MapShownQueue::callNext() {
     if (waiting_.empty()) return;
-    const auto callback = std::move(waiting_.front());
+    const auto callback = std::move(waiting_.front().callback);
     waiting_.pop_front();
     base::guard("MapShownQueue", callback);
 }

@@ -28,14 +28,18 @@ namespace map {
 //   context.mapEvents->greet(base::on<&Rewards::show>(this));   // answers whether it has come
 //
 // The first one that has something to say comes before all others here, and those behind it wait for the next return from the kitchen.
-// Their buttons tell meanwhile that something waits there (`HUDView::Way::waiting`).
+// Their buttons tell meanwhile that something waits there (`HUDView::Way::waiting`). `offer` is for what nobody has asked for either, but
+// comes each time: it takes its place in the line.
+//
+// None of them gets in the way of a finger: what the player taps comes first, and nothing opens between the beginning and the end of a tap.
 class MapShownQueue {
 public:
-    // `rests` tells whether somebody may come now.
-    MapShownQueue(platform::Timers& timers, std::function<bool()> rests);
+    // `rests` tells whether somebody may come now, and `isTapping` whether a finger is down that may mean something there.
+    MapShownQueue(platform::Timers& timers, std::function<bool()> rests, std::function<bool()> isTapping);
 
     // One that waits already isn't added again: `base::on<&Rewards::show>(this)` is equal to itself, closures never are.
     void add(base::Callback<void()> callback);
+    void offer(base::Callback<void()> callback);
     void addFirst(base::Callback<void()> callback);              // what has begun on the map goes on before anybody else comes
     void addInsteadOfGreeting(base::Callback<void()> callback);  // first, too: the player has asked for it, or can't go on without it
 
@@ -46,9 +50,19 @@ public:
     void popupCloses() { lookLater(); }
     [[nodiscard]] base::Hold hold() { return holds_.hold(); }
     bool rests() const { return !holds_.held() && rests_(); }   // somebody may come now,
-    bool isFree() const { return !anybodyWaits() && rests(); }  // and nobody is about to
+    bool isFree() const { return !anybodyWaits() && rests(); }  // and nobody is about to,
+    bool waitsForPlayer() const;                                // or none whom he can't let wait
 
 private:
+    struct Waiting {
+        base::Callback<void()> callback;
+        bool isOffer = false;
+    };
+    struct WaitingGreeting {
+        Greeting greeting;
+        bool onlyNow;
+    };
+    void line(Waiting one);
     void look();
     void lookLater();
     void lookSoon();
@@ -57,13 +71,9 @@ private:
     void callNext();
 
     platform::Timers& timers_;
-    std::function<bool()> rests_;
-    std::deque<base::Callback<void()>> waiting_;
-    struct Waiting {
-        Greeting greeting;
-        bool onlyNow;
-    };
-    std::deque<Waiting> greetings_;
+    std::function<bool()> rests_, isTapping_;
+    std::deque<Waiting> waiting_;
+    std::deque<WaitingGreeting> greetings_;
     bool mayGreet_ = true;  // nobody has since the last level
     base::Holds holds_;
     bool calling_ = false;

@@ -96,12 +96,14 @@ public:
         std::function<bool()> isNormalWorld = [] { return true; };  // else a special one
         std::function<bool()> canClickMap = [] { return true; };
         std::function<bool()> mapWaitsForPlayer = [] { return true; };
-        std::function<bool()> mapRests = [] { return true; };  // likewise, but somebody may wait there for him
+        std::function<bool()> mapRests = [] { return true; };  // likewise, but somebody may wait there whom he has to see first
         std::function<int()> highestLevel = [] { return 0; };
         // As soon as the map shows and rests. One of them at a time.
         std::function<void(base::Callback<void()> callback)> addMapShownCallback = [](const base::Callback<void()>& callback) {
             callback();
         };
+        // The same for what lets the player's next tap come first.
+        std::function<void(base::Callback<void()> callback)> offerOnMap = [](const base::Callback<void()>& callback) { callback(); };
         // The same for what the player hasn't asked for. One of them comes between two levels; it answers whether it has.
         std::function<void(base::Callback<bool()> greeting)> greetOnMap = [](const base::Callback<bool()>& greeting) { greeting(); };
         // Friends, by their ids. A gift is remembered with its time (seconds) when it has really left.

@@ -28,7 +28,7 @@ void GachaMachineController::connect() {
     };
     const auto open = [this] {  // the analytics count clicks on the web only
         if (context_.webVersion) analytics::InGameBITracking(context_.systemContext).trackGameAction("gacha_on_hud", "modal_shown");
-        PopupGachaMachineMain::show(context_);
+        PopupGachaMachineMain::getInstance(context_).openForPlayer();
     };
     context_.hudView->lead(
         "btn_gacha_machine",

@@ -21,6 +21,11 @@ PopupGachaMachineMain::PopupGachaMachineMain(game::CorvaneContext& context)
                 {"btn_purchase_gacha", [this] { press(); }, [this] { return step_ == Step::offer || step_ == Step::prize; }}};
 }
 
+void PopupGachaMachineMain::openForPlayer() {
+    isAskedFor_ = true;
+    open();
+}
+
 void PopupGachaMachineMain::initFirstTime() {
     newButtonEffects();
     setTextField("txt_play_gacha", "s_free");
@@ -42,6 +47,7 @@ void PopupGachaMachineMain::removeConnections() {
     prize_ = {};
     tapped_.reset();
     silence_.stop();
+    isAskedFor_ = false;
 }
 
 bool PopupGachaMachineMain::mayLeave() const { return step_ == Step::offer || (step_ == Step::asked && !silence_.running()); }
@@ -73,10 +79,10 @@ bool PopupGachaMachineMain::selectItem(std::string_view name) {
     return counts ? Popup::selectItem(name) : passOver();
 }
 
-// It may have come by itself, under a finger that meant something else. What is free may be played at once: he may have opened it.
+// It may have come by itself, under a finger that meant something else.
 bool PopupGachaMachineMain::mayPress() const {
     const content::GachaTurnVO* const turn = machine_.getGachaNextTurn();
-    return step_ == Step::prize || (step_ == Step::offer && (isNoticed() || (turn && !turn->isPaid())));
+    return step_ == Step::prize || (step_ == Step::offer && (isNoticed() || (isAskedFor_ && turn && !turn->isPaid())));
 }
 
 // The button that took the prize takes a price from then on. A tap too many doesn't pay it.
@@ -147,10 +153,9 @@ void PopupGachaMachineMain::prizeSeen() {
     art_->stop();
     const auto [uid, amount] = std::pair(prize_.item.uid, base::toInt32(prize_.item.amount));
     prize_.counter.reset();
-    context_.scalarDisplay->updateTextField(uid, {},
-                                            {.change = amount,
-                                             .icon = screens::ScalarDisplay::getResourceImageId(uid),
-                                             .source = clips::FindChild::byName("gain", clip())});
+    context_.scalarDisplay->updateTextField(
+        uid, {},
+        {.change = amount, .icon = screens::ScalarDisplay::getResourceImageId(uid), .source = clips::FindChild::byName("gain", clip())});
     const bool isCurrency = !screens::ScalarDisplay::getResourceImageId(uid).empty();
     const Money money{.subtype = isCurrency ? "" : uid, .currency = isCurrency ? uid : "", .amount = amount};
     InGameBITracking(context_.systemContext).trackGameActionGachaMachine(turnName(turn_), "gacha_start", money);

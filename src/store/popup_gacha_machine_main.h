@@ -11,6 +11,7 @@ namespace store {
 class PopupGachaMachineMain : public screens::Popup<PopupGachaMachineMain> {
 public:
     explicit PopupGachaMachineMain(game::CorvaneContext& context);
+    void openForPlayer();  // he has asked for it, and may play the free turn at once
     bool selectItem(std::string_view name) override;
 
 private:
@@ -35,6 +36,7 @@ private:
     GachaMachineController& machine_;
     stage::Clip* art_ = nullptr;  // of the machine
     Step step_ = Step::offer;
+    bool isAskedFor_ = false;
     GachaMachineController::Prize prize_;
     int turnAtOpening_ = 0, turn_ = 0;                   // turn_: the one that is played, or was last
     std::optional<const content::GachaTurnVO*> tapped_;  // while the server is asked whether it is still the next one

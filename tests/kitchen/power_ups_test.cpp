@@ -342,6 +342,19 @@ TEST_F(PowerUpsTest, WhatIsTappedWhileAPowerUpShowsIsDoneAfterwards) {
     EXPECT_TRUE(kitchen().avatar->isAvatarBusy());
 }
 
+TEST_F(PowerUpsTest, AnotherOneThatIsTappedWhileTheFirstOneShowsIsFiredAfterItAndTheSameOneIsnt) {
+    start();
+    for (const char* const uid : {"pu_heart_blast", "pu_extra_customers"}) give(uid, 3);
+    open("land001_lvl0008");
+    ASSERT_TRUE(waitingGuest());
+    for (const char* const place : {"powerup3", "powerup4", "powerup3", "powerup4"}) {
+        tap(middleOf(place));
+        platform->step(450);
+    }
+    showEnds();
+    for (const char* const uid : {"pu_heart_blast", "pu_extra_customers"}) EXPECT_EQ(held(uid), 2) << uid;
+}
+
 TEST_F(PowerUpsTest, AGuestsPresentAndTheFullHeartsAfterItStopTheKitchenOnlyForAMoment) {
     start();
     open("land001_lvl0008");

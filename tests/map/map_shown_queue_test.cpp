@@ -17,8 +17,8 @@ struct MapShownQueueTest : testing::Test {
 
     base::SteppedTime time;
     platform::Timers timers{time};
-    bool mapRests = false;
-    MapShownQueue queue{timers, [this] { return mapRests; }};
+    bool mapRests = false, isTapping = false;
+    MapShownQueue queue{timers, [this] { return mapRests; }, [this] { return isTapping; }};
     std::string heard;
 };
 
@@ -95,6 +95,24 @@ TEST_F(MapShownQueueTest, OneGreetsBetweenTwoLevelsAndTheOthersWait) {
     EXPECT_EQ(visit(), "news ") << "the store was for that moment only";
     EXPECT_EQ(visit(), "finds ");
     EXPECT_EQ(visit(), "");
+}
+
+TEST_F(MapShownQueueTest, ThePlayersNextTapComesBeforeOffersAndNothingOpensUnderHisFinger) {
+    mapRests = isTapping = true;
+    queue.offer([this] { heard += "offer "; });
+    queue.greet([this] {
+        heard += "rewards ";
+        return true;
+    });
+    pass();
+    EXPECT_EQ(heard, "");
+    EXPECT_TRUE(queue.waitsForPlayer());
+    EXPECT_FALSE(queue.isFree());
+    queue.add([this] { heard += "gate "; });
+    EXPECT_FALSE(queue.waitsForPlayer());
+    isTapping = false;
+    for (int i = 0; i < 3; ++i) pass();
+    EXPECT_EQ(heard, "rewards offer gate ");
 }
 
 }  // namespace

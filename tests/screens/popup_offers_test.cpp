@@ -39,8 +39,8 @@ struct PopupOffersTest : ScreensTest {
     void letMapWait() {
         views.game.addMapShownCallback = [this](base::Callback<void()> callback) { waiting.push_back(std::move(callback)); };
     }
-    // What greets a player of level 20, with a sale event on and these rows in the content.
-    std::string greeting(const std::string& rows) {
+    // What greets a player of level 20, with a sale event on and these rows in the content, once he has opened that popup himself.
+    std::string greeting(const std::string& rows, const char* opened = nullptr) {
         came.clear();
         content.clearData();
         PopupController controller(game);
@@ -52,7 +52,14 @@ struct PopupOffersTest : ScreensTest {
         read(R"("Constants": [{"uid": "c_generic_sale_flag", "value": "true"},
                               {"uid": "c_generic_sale_start_end_date", "value": "2029/12/31-2030/02/01"}], "PopupOrder": [)" +
              rows + "]");
+        std::vector<base::Callback<void()>> offers;
+        views.game.offerOnMap = [&](base::Callback<void()> offer) { offers.push_back(std::move(offer)); };
         for (int times = 0; times < 2; ++times) game.dispatcher->dispatchKeyEvent("show_initial_popups");
+        if (opened) {
+            views.showPopup(opened, {});
+            views.closePopup();
+        }
+        for (const auto& offer : offers) offer();
         return base::join(came, " ");
     }
 };
@@ -92,6 +99,7 @@ TEST_F(PopupOffersTest, ComeInTheOrderOfTheContentAndOnlyOnce) {
               "PopupRateGame BankSale PopupSaleEvents");
     EXPECT_EQ(greeting(row("popup_bank", "10") + "," + row("popup_sale_event", "9")), "PopupSaleEvents PopupRateGame")
         << "the event sells what the bank has";
+    EXPECT_EQ(greeting("", "PopupRateGame"), "PopupSaleEvents BankSale");
     views.game.highestLevel = [] { return 2; };
     EXPECT_EQ(greeting(""), "BankSale");
 }

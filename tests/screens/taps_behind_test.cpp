@@ -28,6 +28,12 @@ struct TapsBehindTest : kitchen::OpenLevelTest {
         const stage::Rect close = clips::FindChild::byName("btn_close", &popup)->bounds(stage());
         tap({close.x + close.width / 2, close.y + close.height / 2});
     }
+    void leaveSettings() const {
+        PopupMobileSettings::show(world());
+        platform->step(2000);
+        closePopup("popup_settings");
+        platform->step(100);
+    }
 };
 
 TEST_F(TapsBehindTest, WhoGoesOnCookingWhileThePausePopupLeavesCooks) {
@@ -117,10 +123,7 @@ TEST_F(TapsBehindTest, WhereTwoPopupsLeaveTogetherTapsMeanWhatLiesBehindBoth) {
 
 TEST_F(TapsBehindTest, AButtonThatHasMadeRoomForAnotherOneStillHearsItsTap) {
     start();
-    PopupMobileSettings::show(world());
-    platform->step(2000);
-    closePopup("popup_settings");
-    platform->step(100);
+    leaveSettings();
     tap(middleOf("ui_btn_collections"));
     clips::FindChild::byName("ui_btn_collections", &stage())->x += 200;
     platform->step(3000);
@@ -146,13 +149,21 @@ TEST_F(TapsBehindTest, ASwipeOverTheMapThatBeginsWhileAPopupLeavesTurnsThePage) 
 
 TEST_F(TapsBehindTest, WhatTheMapHasToSayWaitsForWhatIsTappedOnItsBars) {
     start();
-    PopupMobileSettings::show(world());
-    platform->step(2000);
+    leaveSettings();
     world().mapEvents->addMapShownCallback([this] { guide::PopupCollections::show(world()); });
-    closePopup("popup_settings");
-    platform->step(100);
     tapAndWait("btn_market", 3000);
     EXPECT_TRUE(world().viewMaster->isViewShowing("popupStore", true));
+    world().viewMaster->closePopup();
+    platform->step(1000);
+    EXPECT_TRUE(world().viewMaster->isViewShowing("Collections", true));
+}
+
+TEST_F(TapsBehindTest, AnOfferWaitsForTheLevelThatIsTappedBehindAPopup) {
+    start();
+    leaveSettings();
+    world().mapEvents->offer([this] { guide::PopupCollections::show(world()); });
+    tapAndWait("land001_lvl0001", 5000);
+    EXPECT_TRUE(world().viewMaster->isViewShowing("popupLevelStart", true));
     world().viewMaster->closePopup();
     platform->step(1000);
     EXPECT_TRUE(world().viewMaster->isViewShowing("Collections", true));
@@ -165,10 +176,7 @@ TEST_F(TapsBehindTest, NothingIsBoughtBehindAPopupThatLeaves) {
     platform->step(2000);
     const stage::Rect price = clips::FindChild::byName("btn_upgrade", &stage())->bounds(stage());
     for (const double below : {-price.height / 2, 10.0}) {  // the mouse means the nearest button
-        PopupMobileSettings::show(world());
-        platform->step(2000);
-        closePopup("popup_settings");
-        platform->step(100);
+        leaveSettings();
         tap({price.x + price.width / 2, price.bottom() + below});
         platform->step(3000);
         EXPECT_EQ(values().getPlayerScalar("ps_softCash"), 100000) << below;

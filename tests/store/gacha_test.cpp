@@ -103,6 +103,17 @@ TEST_F(GachaTest, AFingerThatMeantWhatWasThereBeforePaysNoTurn) {
     EXPECT_NE(purse(), all);
 }
 
+TEST_F(GachaTest, AFingerThatMeantSomethingElseUsesUpNoFreeTurnButWhoOpensTheMachineMayPlayAtOnce) {
+    for (const bool byItself : {true, false}) {
+        byItself ? popup().open() : popup().openForPlayer();
+        platform->step(100);
+        press();
+        EXPECT_EQ(machine().getCurrentTurnNumber(), byItself ? 0 : 1);
+        platform->step(byItself ? 1000 : 10000);
+        popup().close();
+    }
+}
+
 TEST_F(GachaTest, ARefusedTurnCostsNothingAndSaysSoOnce) {
     takeOverServer();
     open();

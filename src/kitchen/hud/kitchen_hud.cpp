@@ -2,8 +2,10 @@
 
 #include <map>
 #include <string_view>
+#include <utility>
 
 #include "assets/ui_factory.h"
+#include "base/has.h"
 #include "clips/find_child.h"
 #include "clips/recyclable.h"
 #include "content/meta_data.h"
@@ -11,6 +13,7 @@
 #include "content/scaling.h"
 #include "frame/key_dispatcher.h"
 #include "game/corvane_context.h"
+#include "guide/tutorial_controller.h"
 #include "kitchen/customers/loot_drops.h"
 #include "kitchen/hud/hud_parts.h"
 #include "kitchen/hud/mode_info.h"
@@ -84,14 +87,25 @@ void KitchenHudController::connectElement(IKitchenUserControl& userControl) {
     if (pauseButton_) userControl.ConnectElement(pauseButton_, ctHUD, std::make_shared<HudTouchData>(pauseButton));
 }
 
-// While the menu is open, only the menu hears taps, and what is hidden hears none.
+// While the menu is open, only the menu hears taps. What is hidden hears them once it is back, but for the power-up that it hides for.
 void KitchenHudController::selectElement(const TouchData& tapped) {
     const auto* const touched = dynamic_cast<const HudTouchData*>(tapped.get());
-    if (!touched || !kitchen.view->hudLayer->visible || !menu_ || menu_->selectElement(*touched) || menu_->opened()) return;
+    if (!touched || !menu_) return;
+    if (!kitchen.view->hudLayer->visible) {
+        if (tapped != last_ && !base::has(whileHidden_, tapped)) whileHidden_.push_back(tapped);
+        return;
+    }
+    last_ = tapped;
+    if (menu_->selectElement(*touched) || menu_->opened()) return;
     if (touched->button == pauseButton)
         context.kitchenController->pauseGame();
     else
         heldPowerUps_->selectElement(*touched);
+}
+
+void KitchenHudController::comesBack() {
+    for (const TouchData& tapped : std::exchange(whileHidden_, {}))
+        if (kitchen.playing() && !context.tutorials->isShowing()) kitchen.selectElement(ctHUD, tapped);
 }
 
 void KitchenHudController::destroy() {

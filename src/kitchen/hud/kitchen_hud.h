@@ -30,6 +30,7 @@ public:
     void connectElement(IKitchenUserControl& userControl) override;
     void selectElement(const TouchData& tapped) override;
     void destroy() override;
+    void comesBack();  // after a power-up that it has made room for: what was tapped where it lies counts now
 
     // Before the display shows, and once the level has ended, these do nothing.
     void updateOrderGoals();
@@ -56,6 +57,8 @@ private:
     std::shared_ptr<OrderGoalsView> goals_;
     std::shared_ptr<PowerUpMenu> menu_;
     std::shared_ptr<HeldPowerUps> heldPowerUps_;
+    TouchData last_;  // that has counted
+    std::vector<TouchData> whileHidden_;
 };
 
 }  // namespace kitchen

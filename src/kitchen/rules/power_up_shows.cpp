@@ -72,6 +72,7 @@ bool PowerUpShows::turn() {
     presentShows_ = cardsShow_ = false;
     kitchen_.customers->postPowerUpAnim();
     pause_ = dim_ = nullptr;
+    kitchen_.hud->comesBack();
     return false;
 }
 
