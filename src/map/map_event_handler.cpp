@@ -47,10 +47,13 @@ MapEventHandler::MapEventHandler(game::CorvaneContext& context)
     context.viewMaster->game.addMapShownCallback = [this](base::Callback<void()> callback) { addMapShownCallback(std::move(callback)); };
     context.viewMaster->game.greetOnMap = [this](base::Callback<bool()> greeting) { greet(std::move(greeting)); };
     context.viewMaster->game.offerOnMap = [this](base::Callback<void()> callback) { offer(std::move(callback)); };
-    context.stage->addEventListener(stage::events::mouseDown, [this] { pressedAt_ = context_.platform->time->sinceStart(); });
     context.dispatcher->addKeyListener("kitchen_init_complete", [this] { queue_.levelBegins(); });
     context.dispatcher->addKeyListener("popup_closed", [this] { queue_.popupCloses(); });
 }
+
+void MapEventHandler::connect() { context_.stage->addEventListener(stage::events::mouseDown, base::on<&MapEventHandler::pressed>(this)); }
+
+void MapEventHandler::pressed() { pressedAt_ = context_.platform->time->sinceStart(); }
 
 bool MapEventHandler::canClickMap() const {
     return context_.gameState->getBoolean("canClickMap", true) && !context_.mapView->isTruckMoving();

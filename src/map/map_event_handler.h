@@ -18,6 +18,7 @@ namespace map {
 class MapEventHandler : public base::Object {
 public:
     explicit MapEventHandler(game::CorvaneContext& context);
+    void connect();
 
     bool waitsForPlayer() const { return queue_.waitsForPlayer(); }  // the map is on top, and nothing happens there that comes before him
     bool isFree() const { return queue_.isFree(); }                  // nor is anything about to
@@ -48,6 +49,7 @@ private:
     bool mayOfferFriends(std::string_view level) const;
     void startLevel();
     bool rests() const;
+    void pressed();
     bool isTapping() const;
 
     game::CorvaneContext& context_;

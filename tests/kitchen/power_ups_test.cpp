@@ -404,6 +404,19 @@ TEST_F(PowerUpsTest, TheCardsOfTheBoostsStandSideBySideAndLeaveBeforeTheLevelGoe
     }
 }
 
+TEST_F(PowerUpsTest, ATapThatEndsTheCardsFiresNothingThatLiesHiddenThere) {
+    start();
+    give("pu_fast_shoes", 1);
+    world().kitchenController->activeBoosts = {&row("pu_fast_shoes")};
+    open("land001_lvl0008");
+    platform->step(500);
+    ASSERT_TRUE(world().kitchenController->gamePaused());
+    tap(middleOf("powerup1"));
+    platform->step(1000);
+    EXPECT_FALSE(world().kitchenController->gamePaused());
+    EXPECT_FALSE(powerUps().powerupClicked);
+}
+
 TEST_F(PowerUpsTest, TheLessonOfALevelWaitsForTheCardsOfTheBoosts) {
     start();
     give("pu_patience", 1);

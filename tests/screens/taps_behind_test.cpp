@@ -169,6 +169,18 @@ TEST_F(TapsBehindTest, AnOfferWaitsForTheLevelThatIsTappedBehindAPopup) {
     EXPECT_TRUE(world().viewMaster->isViewShowing("Collections", true));
 }
 
+TEST_F(TapsBehindTest, NothingOpensOnTheMapBetweenTheBeginningAndTheEndOfATap) {
+    start();
+    platform->step(1000);
+    stage().pointerPressed({1000, 600});
+    world().mapEvents->addMapShownCallback([this] { guide::PopupCollections::show(world()); });
+    platform->step(300);
+    EXPECT_FALSE(world().viewMaster->popupShowing());
+    platform->step(1000);
+    EXPECT_TRUE(world().viewMaster->popupShowing()) << "a finger may rest there";
+    stage().pointerReleased({1000, 600});
+}
+
 TEST_F(TapsBehindTest, NothingIsBoughtBehindAPopupThatLeaves) {
     start();
     values().setPlayerScalar("ps_softCash", 100000);

@@ -24,8 +24,11 @@
 #include "kitchen/kitchen_input.h"
 #include "kitchen/kitchen_view.h"
 #include "kitchen/rules/level_model.h"
+#include "kitchen/rules/power_up_controller.h"
 #include "map/worlds.h"
 #include "reel/task_anim.h"
+#include "screens/view_master.h"
+#include "stage/tap.h"
 
 namespace kitchen {
 namespace {
@@ -87,15 +90,19 @@ void KitchenHudController::connectElement(IKitchenUserControl& userControl) {
     if (pauseButton_) userControl.ConnectElement(pauseButton_, ctHUD, std::make_shared<HudTouchData>(pauseButton));
 }
 
-// While the menu is open, only the menu hears taps. What is hidden hears them once it is back, but for the power-up that it hides for.
+// While the menu is open, only the menu hears taps. What hides for a power-up hears them once it is back, unless the finger has only gone
+// on tapping: another one may lie there by now.
 void KitchenHudController::selectElement(const TouchData& tapped) {
     const auto* const touched = dynamic_cast<const HudTouchData*>(tapped.get());
     if (!touched || !menu_) return;
+    const stage::Point press = context.stage->pressedAt();
     if (!kitchen.view->hudLayer->visible) {
-        if (tapped != last_ && !base::has(whileHidden_, tapped)) whileHidden_.push_back(tapped);
+        const bool isAnother = tapped != last_ && !stage::Tap::areNear(lastPress_, press, 2 * stage::Tap::near);
+        if (isAnother && kitchen.powerUps->letsTapsThrough() && !base::has(whileHidden_, tapped)) whileHidden_.push_back(tapped);
         return;
     }
     last_ = tapped;
+    lastPress_ = press;
     if (menu_->selectElement(*touched) || menu_->opened()) return;
     if (touched->button == pauseButton)
         context.kitchenController->pauseGame();
@@ -105,7 +112,8 @@ void KitchenHudController::selectElement(const TouchData& tapped) {
 
 void KitchenHudController::comesBack() {
     for (const TouchData& tapped : std::exchange(whileHidden_, {}))
-        if (kitchen.playing() && !context.tutorials->isShowing()) kitchen.selectElement(ctHUD, tapped);
+        if (kitchen.playing() && !context.viewMaster->popupShowing() && !context.tutorials->isShowing())
+            kitchen.selectElement(ctHUD, tapped);
 }
 
 void KitchenHudController::destroy() {

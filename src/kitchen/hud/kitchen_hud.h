@@ -57,7 +57,8 @@ private:
     std::shared_ptr<OrderGoalsView> goals_;
     std::shared_ptr<PowerUpMenu> menu_;
     std::shared_ptr<HeldPowerUps> heldPowerUps_;
-    TouchData last_;  // that has counted
+    TouchData last_;  // that has counted, and the finger that meant it
+    stage::Point lastPress_;
     std::vector<TouchData> whileHidden_;
 };
 
