@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstdint>
 #include <utility>
 #include <vector>
 
@@ -38,7 +39,8 @@ public:
     int ConnectElement(const std::shared_ptr<stage::DisplayObject>& dob, std::string elementType, TouchData relatedObject,
                        bool listenForMouseOver) override {
         const double scale = pops(relatedObject) ? dob->scaleX : 0;
-        elements_.push_back({++lastId_, dob, std::move(elementType), std::move(relatedObject), listenForMouseOver, scale});
+        elements_.push_back(
+            {++lastId_, dob, std::move(elementType), std::move(relatedObject), listenForMouseOver, scale, context_.animControl->time});
         return lastId_;
     }
     void DisconnectElement(int id) override { remove(find(id)); }
@@ -61,7 +63,8 @@ protected:
         std::string type;
         TouchData relatedObject;
         bool hovers;
-        double scale;  // of what pops when it is tapped. 0: it has none of its own
+        double scale;        // of what pops when it is tapped. 0: it has none of its own
+        std::int64_t since;  // on the clock of the level
     };
     using Elements = std::vector<Element>;
 
@@ -82,6 +85,7 @@ private:
     template <class Wanted>
     const Element* findElementAtPoint(stage::Point point, Wanted wanted) const;
     static stage::Point atRest(const Element& element, stage::Point point);
+    bool isStillHidden(const Element& element) const;
     const Element* meantAt(stage::Point point) const;
     const Element* meantAround(stage::Point finger, const Element* met) const;
     bool counts(const Element& element) const;
@@ -226,6 +230,12 @@ stage::Point KitchenMouseControlOptimized::atRest(const Element& element, stage:
     return {middle.x + (point.x - middle.x) * grown, middle.y + (point.y - middle.y) * grown};
 }
 
+// A guest who comes up has the counter before him, and the coins that lie on it.
+bool KitchenMouseControlOptimized::isStillHidden(const Element& element) const {
+    constexpr std::int64_t comesUp = 300;
+    return element.type == ctCustomerBubble && context_.animControl->time - element.since < comesUp;
+}
+
 template <class Wanted>
 const KitchenMouseControlOptimized::Element* KitchenMouseControlOptimized::findElementAtPoint(stage::Point point, Wanted wanted) const {
     const Element* winner = nullptr;
@@ -235,8 +245,8 @@ const KitchenMouseControlOptimized::Element* KitchenMouseControlOptimized::findE
         return rankOf(element.type) >= rankOf(winner->type);
     };
     for (const Element& element : elements_)
-        if (element.dob->stage() && wanted(element) && clips::ViewUtils::pixelHitTest(atRest(element, point), element.dob.get()) &&
-            (!winner || beats(element)))
+        if (element.dob->stage() && wanted(element) && !isStillHidden(element) &&
+            clips::ViewUtils::pixelHitTest(atRest(element, point), element.dob.get()) && (!winner || beats(element)))
             winner = &element;
     return winner;
 }

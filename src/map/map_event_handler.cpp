@@ -1,5 +1,6 @@
 #include "map/map_event_handler.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "analytics/zest_bi_events.h"
@@ -40,7 +41,7 @@ constexpr const char* friendsOffered = "soma_fbconnect_popup_shown";
 MapEventHandler::MapEventHandler(game::CorvaneContext& context)
     : context_(context),
       queue_(
-          *context.platform->timers, [this] { return rests(); }, [this] { return isTapping(); }) {
+          *context.platform->timers, [this] { return rests(); }, [this] { return untouched(); }) {
     context.viewMaster->game.canClickMap = [this] { return canClickMap(); };
     context.viewMaster->game.mapWaitsForPlayer = [this] { return waitsForPlayer(); };
     context.viewMaster->game.mapRests = [this] { return queue_.rests(); };
@@ -53,7 +54,9 @@ MapEventHandler::MapEventHandler(game::CorvaneContext& context)
 
 void MapEventHandler::connect() { context_.stage->addEventListener(stage::events::mouseDown, base::on<&MapEventHandler::pressed>(this)); }
 
-void MapEventHandler::pressed() { pressedAt_ = context_.platform->time->sinceStart(); }
+void MapEventHandler::pressed() {
+    if (context_.mapView->isShowing()) pressedAt_ = context_.platform->time->sinceStart();
+}
 
 bool MapEventHandler::canClickMap() const {
     return context_.gameState->getBoolean("canClickMap", true) && !context_.mapView->isTruckMoving();
@@ -149,10 +152,11 @@ bool MapEventHandler::rests() const {
            canClickMap() && !isCovered;
 }
 
-// Or swiping. A finger may also rest there for long.
-bool MapEventHandler::isTapping() const {
-    constexpr std::int64_t longest = 600;
-    return context_.stage->pointerDown() && context_.platform->time->sinceStart() - pressedAt_ < longest;
+// A finger that is down for longer neither taps nor swipes: it rests.
+std::int64_t MapEventHandler::untouched() const {
+    constexpr std::int64_t longestTap = 600;
+    const std::int64_t passed = context_.platform->time->sinceStart() - pressedAt_;
+    return context_.stage->pointerDown() && passed < longestTap ? 0 : std::max<std::int64_t>(passed, 1);
 }
 
 }  // namespace map

@@ -1,5 +1,6 @@
 #pragma once
 #include <cstdint>
+#include <limits>
 #include <string>
 #include <string_view>
 #include <utility>
@@ -23,7 +24,7 @@ public:
     bool waitsForPlayer() const { return queue_.waitsForPlayer(); }  // the map is on top, and nothing happens there that comes before him
     bool isFree() const { return queue_.isFree(); }                  // nor is anything about to
     bool canClickMap() const;
-    bool makeWay() const;                       // for what a button opens: what the map does by itself leads to nothing then
+    bool makeWay() const;                       // for what a button opens: where the truck is going leads to nothing then
     void iconClicked(std::string_view level);   // somebody taps the dot of a level: the truck goes there,
     void truckStopped(std::string_view level);  // has arrived, and the level can begin
     void leadTo(const std::string& level);      // as if he had tapped its dot, on whatever panel it is
@@ -50,10 +51,10 @@ private:
     void startLevel();
     bool rests() const;
     void pressed();
-    bool isTapping() const;
+    std::int64_t untouched() const;
 
     game::CorvaneContext& context_;
-    std::int64_t pressedAt_ = 0;
+    std::int64_t pressedAt_ = std::numeric_limits<int>::min();  // long ago
     MapShownQueue queue_;
 };
 

@@ -8,8 +8,8 @@
 
 namespace map {
 
-MapShownQueue::MapShownQueue(platform::Timers& timers, std::function<bool()> rests, std::function<bool()> isTapping)
-    : timers_(timers), rests_(std::move(rests)), isTapping_(std::move(isTapping)), holds_([this](bool held) {
+MapShownQueue::MapShownQueue(platform::Timers& timers, std::function<bool()> rests, std::function<std::int64_t()> untouched)
+    : timers_(timers), rests_(std::move(rests)), untouched_(std::move(untouched)), holds_([this](bool held) {
           if (!held) lookLater();
       }) {}
 
@@ -64,9 +64,10 @@ void MapShownQueue::levelBegins() {
 
 void MapShownQueue::look() {
     if (!anybodyWaits() || holds_.held()) return;
-    if (rests_() && !isTapping_()) {
+    if (const std::int64_t alone = untouched_(); rests_() && alone > 0) {
+        constexpr std::int64_t aWhile = 1500;
         calling_ = true;
-        if (!greetPlayer()) callNext();
+        if (alone < aWhile || !greetPlayer()) callNext(alone >= aWhile);
         calling_ = false;
     }
     lookLater();
@@ -83,10 +84,12 @@ bool MapShownQueue::greetPlayer() {
     return false;
 }
 
-void MapShownQueue::callNext() {
-    if (waiting_.empty()) return;
-    const auto callback = std::move(waiting_.front().callback);
-    waiting_.pop_front();
+void MapShownQueue::callNext(bool mayOffer) {
+    auto next = std::ranges::find(waiting_, false, &Waiting::isOffer);
+    if (next == waiting_.end() && mayOffer) next = waiting_.begin();
+    if (next == waiting_.end()) return;
+    const auto callback = std::move(next->callback);
+    waiting_.erase(next);
     base::guard("MapShownQueue", callback);
 }
 

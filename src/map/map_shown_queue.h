@@ -1,4 +1,5 @@
 #pragma once
+#include <cstdint>
 #include <deque>
 #include <functional>
 
@@ -29,13 +30,14 @@ namespace map {
 //
 // The first one that has something to say comes before all others here, and those behind it wait for the next return from the kitchen.
 // Their buttons tell meanwhile that something waits there (`HUDView::Way::waiting`). `offer` is for what nobody has asked for either, but
-// comes each time: it takes its place in the line.
+// comes each time: last of all.
 //
-// None of them gets in the way of a finger: what the player taps comes first, and nothing opens between the beginning and the end of a tap.
+// Nothing opens between the beginning and the end of a tap. Greetings and offers also wait until the player has left the map alone for a
+// while: what he does there comes first.
 class MapShownQueue {
 public:
-    // `rests` tells whether somebody may come now, and `isTapping` whether a finger is down that may mean something there.
-    MapShownQueue(platform::Timers& timers, std::function<bool()> rests, std::function<bool()> isTapping);
+    // `rests` tells whether somebody may come now, and `untouched` for how many milliseconds nobody has touched the map: 0 during a tap.
+    MapShownQueue(platform::Timers& timers, std::function<bool()> rests, std::function<std::int64_t()> untouched);
 
     // One that waits already isn't added again: `base::on<&Rewards::show>(this)` is equal to itself, closures never are.
     void add(base::Callback<void()> callback);
@@ -68,10 +70,11 @@ private:
     void lookSoon();
     bool anybodyWaits() const { return !waiting_.empty() || (mayGreet_ && !greetings_.empty()); }
     bool greetPlayer();
-    void callNext();
+    void callNext(bool mayOffer);
 
     platform::Timers& timers_;
-    std::function<bool()> rests_, isTapping_;
+    const std::function<bool()> rests_;
+    const std::function<std::int64_t()> untouched_;
     std::deque<Waiting> waiting_;
     std::deque<WaitingGreeting> greetings_;
     bool mayGreet_ = true;  // nobody has since the last level

@@ -178,7 +178,7 @@ void MapView::moveTruck(std::string_view level, bool byItself) {
     isHeld_ = isHeld_ && byItself;
     looksElsewhere_ = looksElsewhere_ && byItself;
     if (isOnItsWayTo(level)) return;
-    goesByItself_ = byItself;
+    givesWay_ = true;
     truck_.drive(level, [this, level = std::string(level)] {
         if (!isHeld_) context_.mapEvents->truckStopped(level);
     });
@@ -210,7 +210,7 @@ void MapView::showGate(const content::GateVO& gate) {
 }
 
 bool MapView::holdTruck() {
-    if (!goesByItself_ || !isTruckMoving()) return false;
+    if (!givesWay_ || !isTruckMoving()) return false;
     return isHeld_ = true;
 }
 
@@ -218,7 +218,7 @@ bool MapView::holdTruck() {
 
 void MapView::keepBusy(std::int64_t wait, base::Callback<bool()> task, bool byItself) {
     rest();
-    goesByItself_ = byItself;
+    givesWay_ = byItself;
     busy_ = context_.animControl->attachAnimList(this, mapPanLayer_);
     reel::TaskAnim::make(*busy_, {.wait = wait})->addTask(std::move(task));
 }

@@ -49,13 +49,13 @@ public:
     void showLands();                            // to choose from, with their pictures
     bool stopsAt(std::string_view level) const;  // the panel of this level shows. Else it is on its way there: ask again
 
-    // The truck. While it is on its way, or a level opens, taps don't count and everything else waits. Where it goes by itself, the
-    // player may want something else meanwhile: then no card opens there, and a gate's popup comes after that. Whoever looks elsewhere on
+    // The truck. While it is on its way, or a level opens, taps on the map don't count and everything else waits. But the player may want
+    // something else meanwhile, with a button: then no card opens there, and a gate's popup comes after that. Whoever looks elsewhere on
     // the map gets it after the next level.
     bool isTruckMoving() const { return (truck_.drives() && !isHeld_) || busy_; }
     void moveTruck(std::string_view level, bool byItself = false);                 // and tells `MapEventHandler::truckStopped`
     void moveTruckToTollGate(const content::GateVO& gate, bool byItself = false);  // of either kind. Its popup opens there
-    bool holdTruck();                                                              // he does. False: he has sent it himself
+    bool holdTruck();                                                              // he does. False: there is no way back
 
     // With a flourish, wherever it is; then the truck goes there. False: it can't be seen on this map.
     bool showUnlocked(std::string_view level);
@@ -84,9 +84,9 @@ private:
     UnlockShow unlockShow_;
     MapScenes scenes_;
     SpecialLandDoor specialLandDoor_;
-    std::shared_ptr<reel::AnimList> busy_;        // a level opens, a world changes
-    bool goesByItself_ = false, isHeld_ = false;  // the truck, or the level that opens
-    bool looksElsewhere_ = false;                 // the player has gone there by himself since the map shows
+    std::shared_ptr<reel::AnimList> busy_;    // a level opens, a world changes
+    bool givesWay_ = false, isHeld_ = false;  // the truck, or the level that opens: to what a button leads to
+    bool looksElsewhere_ = false;             // the player has gone there by himself since the map shows
     bool loading_ = false, greeted_ = false;
 };
 

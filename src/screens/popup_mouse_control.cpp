@@ -43,8 +43,10 @@ void Self::reset(const std::shared_ptr<clips::ControlHarness>& harness, const st
 }
 
 void Self::connectButtonWithMovieClip(stage::Clip& button, Tap tap, bool hover) {
+    constexpr double ofPrices = 25;  // who taps what stands below a price wants to buy nothing
     button.mouseChildren = false;
     button.buttonMode = true;
+    if (popup_.costs(button)) button.reach = ofPrices;
     connect({button.shared(), tap, true, Kind::button}, hover);
 }
 

@@ -5,6 +5,7 @@
 
 #include "stage/display_object.h"
 #include "stage/drawing.h"
+#include "stage/tap.h"
 
 namespace stage {
 
@@ -14,11 +15,12 @@ public:
     static std::shared_ptr<Container> make(std::string_view name = {});
     ~Container() override;
 
-    Drawing drawing;            // shapes behind the children
-    bool mouseChildren = true;  // false: the container itself is the target of whatever happens in it
-    bool isLoader = false;      // searches by name don't enter it
-    bool knowsPlaces = false;   // works out by their place what taps in it mean, see `Stage::meantAt`
-    bool alwaysHears = false;   // also another finger while one drags a list: it stays where it is, and costs nothing
+    Drawing drawing;             // shapes behind the children
+    bool mouseChildren = true;   // false: the container itself is the target of whatever happens in it
+    bool isLoader = false;       // searches by name don't enter it
+    bool knowsPlaces = false;    // works out by their place what taps in it mean, see `Stage::meantAt`
+    double reach = fingerReach;  // how far beside it a finger still means it
+    bool alwaysHears = false;    // also another finger while one drags a list: it stays where it is, and costs nothing
 
     void addChild(std::shared_ptr<DisplayObject> child);  // on top; again: to the top
     void addChildAt(std::shared_ptr<DisplayObject> child, std::size_t index);

@@ -1,5 +1,8 @@
 #include "stage/stage.h"
 
+#include <algorithm>
+#include <cmath>
+
 #include "base/has.h"
 #include "stage/clip.h"
 #include "stage/tap.h"
@@ -76,7 +79,9 @@ std::shared_ptr<DisplayObject> Stage::meantAt(Point position) {
     const auto near = findAround(position, [&](Point place) -> std::shared_ptr<DisplayObject> {
         const std::shared_ptr<DisplayObject> object = objectAt(place);
         if (has(others, object)) return nullptr;
-        if (wantsTaps(*object) && !goesByPlace(*object) && (!list || list->contains(*object))) return object;
+        const auto* const button = dynamic_cast<const Container*>(object.get());
+        const bool isInReach = !button || std::hypot(place.x - position.x, place.y - position.y) <= button->reach;
+        if (isInReach && wantsTaps(*object) && !goesByPlace(*object) && (!list || list->contains(*object))) return object;
         others.push_back(object);
         return nullptr;
     });

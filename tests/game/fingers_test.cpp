@@ -62,7 +62,7 @@ struct SizesTest : FingersTest {
     // Neighbours leave these 6 to 8 millimetres. Who means the bar, or a row that is cut off, can move the list anywhere.
     static constexpr std::string_view closeTogether[] = {"ui_btn_announce1", "ui_btn_announce2", "btn_checkmark",
                                                          "btn_powerup",      "btn_scroll",       "PREFIX_UPGRADE_3"};
-    static constexpr std::string_view closeOnSites[] = {"hud_btn_fuel", "s_gifting_button_request"};
+    static constexpr std::string_view closeOnSites[] = {"hud_btn_fuel", "s_gifting_button_request", "s_gifting_button_buy"};
     static constexpr std::string_view together = "ui_btn_pagi_";  // of these any one does
 
     // From the middle, both ways. More than enough doesn't matter.

@@ -595,6 +595,28 @@ TEST_F(TapsTest, ATapOnTheBowlAddsAScoopAndOneOnTheScoopThereTakesIt) {
         }
 }
 
+// Where few pictures a second are drawn it may have come between two quick taps.
+TEST_F(TapsTest, AScoopThatHasJustComeIntoTheBowlIsNotTakenOutByTheTapThatBringsTheNextOne) {
+    for (const int frame : {17, 120}) {
+        enterAlone("land002_lvl0016");
+        const AbstractMachine& bowl = machineOf("app_glasses");
+        const auto place = [&](const char* machine, int button) {
+            const stage::Rect box =
+                kitchen().machines->getMachineViewByVO(machineOf(machine).machineVO)->buttonObj(button)->bounds(stage());
+            return stage::Point{box.x + box.width / 2, box.y + box.height / 2};
+        };
+        tap(kitchen().machines->getMachineViewByVO(machineOf("app_trash").machineVO)->getCheckmarkGlobalPos());
+        letTheChefFinish();
+        int time = frame * 3 / 4;
+        for (int taps = 0; taps < 4; ++taps) {
+            tap(taps % 2 == 0 ? place("app_icecream", 0) : place("app_glasses", 0));
+            for (time += 100; time >= frame; time -= frame) platform->step(frame);
+        }
+        letTheChefFinish();
+        EXPECT_EQ(bowl.state(), AbstractMachine::STATE_READY) << frame;
+    }
+}
+
 TEST_F(TapsTest, ADoubleTapOnTheMiddleOfTheBowlIsNoTapOnBothHalves) {
     enterAlone("land002_lvl0012");
     AvatarController& chef = *kitchen().avatar;

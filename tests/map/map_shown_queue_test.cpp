@@ -17,8 +17,9 @@ struct MapShownQueueTest : testing::Test {
 
     base::SteppedTime time;
     platform::Timers timers{time};
-    bool mapRests = false, isTapping = false;
-    MapShownQueue queue{timers, [this] { return mapRests; }, [this] { return isTapping; }};
+    bool mapRests = false;
+    std::int64_t untouched = 5000;
+    MapShownQueue queue{timers, [this] { return mapRests; }, [this] { return untouched; }};
     std::string heard;
 };
 
@@ -97,22 +98,26 @@ TEST_F(MapShownQueueTest, OneGreetsBetweenTwoLevelsAndTheOthersWait) {
     EXPECT_EQ(visit(), "");
 }
 
-TEST_F(MapShownQueueTest, ThePlayersNextTapComesBeforeOffersAndNothingOpensUnderHisFinger) {
-    mapRests = isTapping = true;
+TEST_F(MapShownQueueTest, NothingOpensUnderAFingerAndOffersWaitUntilThePlayerLeavesTheMapAlone) {
+    mapRests = true;
+    untouched = 0;
     queue.offer([this] { heard += "offer "; });
     queue.greet([this] {
         heard += "rewards ";
         return true;
     });
-    pass();
-    EXPECT_EQ(heard, "");
     EXPECT_TRUE(queue.waitsForPlayer());
     EXPECT_FALSE(queue.isFree());
     queue.add([this] { heard += "gate "; });
     EXPECT_FALSE(queue.waitsForPlayer());
-    isTapping = false;
-    for (int i = 0; i < 3; ++i) pass();
-    EXPECT_EQ(heard, "rewards offer gate ");
+    const auto after = [this](std::int64_t time) {
+        untouched = time;
+        for (int i = 0; i < 5; ++i) pass();
+        return heard;
+    };
+    EXPECT_EQ(after(0), "");
+    EXPECT_EQ(after(100), "gate ");
+    EXPECT_EQ(after(2000), "gate rewards offer ");
 }
 
 }  // namespace

@@ -394,6 +394,18 @@ TEST_F(MapViewTest, WhoPressesAButtonJustBeforeTheCardOfALevelComesGetsWhatHeWan
     EXPECT_TRUE(world().viewMaster->isViewShowing("popupStore", true)) << world().viewMaster->getCurrentPopupName();
 }
 
+TEST_F(MapViewTest, WhoTapsAButtonWhileTheTruckIsOnItsWayGetsThatInsteadOfTheLevel) {
+    open(2);
+    tap(placeOf("land001_lvl0002"));
+    platform->step(100);
+    ASSERT_TRUE(world().mapView->isTruckMoving());
+    tapButton("btn_market", 3000);
+    EXPECT_TRUE(world().viewMaster->isViewShowing("popupStore", true));
+    world().viewMaster->closePopup();
+    platform->step(3000);
+    EXPECT_EQ(asked(), "");
+}
+
 // On wide screens it covers a part of them.
 TEST_F(MapViewTest, ATapOnTheCardOfALevelNeverGoesToTheButtonBehindIt) {
     program.reset();

@@ -96,6 +96,16 @@ TEST_F(TapsBehindTest, WhoClosesTheStoreGetsWhatHeTapsOnTheMap) {
     }
 }
 
+TEST_F(TapsBehindTest, WhoWantsAnotherPageOfAPopupWhileItLeavesGetsIt) {
+    start();
+    store::PopupStore::show(world());
+    platform->step(2000);
+    closePopup("popup_store");
+    platform->step(100);
+    tapAndWait("hud_btn_energy", 3000);
+    EXPECT_TRUE(world().viewMaster->isViewShowing("popupStore", true));
+}
+
 TEST_F(TapsBehindTest, OfThreeQuickTapsInAPopupOnItsCrossAndBehindItAllCount) {
     start();
     PopupMobileSettings::show(world());

@@ -173,6 +173,14 @@ TEST_F(Fingers, LeaveTheTapToWhateverElseWantsItThere) {
     EXPECT_EQ(clickedAt({130, 180}), "");
 }
 
+TEST_F(Fingers, MustComeNearerToWhatCostsSomething) {
+    const auto price = button("price", {100, 100, 70, 70});
+    EXPECT_EQ(clickedAt({130, 200}), "price");
+    price->reach = 20;
+    EXPECT_EQ(clickedAt({130, 200}), "");
+    EXPECT_EQ(clickedAt({130, 185}), "price");
+}
+
 TEST_F(Fingers, DragAListAlsoBesideItsBar) {
     const auto list = Container::make("list"), row = button("row", {20, 290, 100, 60});
     list->drawing.rectangle({0, 0, 200, 300}, 0);

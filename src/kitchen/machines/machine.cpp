@@ -146,6 +146,11 @@ bool AbstractMachine::isFreePlace(const MachineButtonTouchData& button) const {
     return !button.productComponent && pending_.size() == machineButtons.size() && !pending_[button.buttonIdx];
 }
 
+bool AbstractMachine::seemsFree(const MachineButtonTouchData& button) const {
+    const bool isNew = lastPutDown_.place == button.buttonIdx && kitchen.context.animControl->time - lastPutDown_.at < doubleTap;
+    return isFreePlace(button) || (isNew && pending_.size() == machineButtons.size());
+}
+
 int AbstractMachine::lastFinalProduct() const {
     int place = static_cast<int>(final_.size()) - 1;
     while (place >= 0 && !final_[place]) --place;

@@ -89,6 +89,7 @@ public:
     int dishesAtOnce() const;  // that it makes of what is put in
     // Nothing lies there, and a carried dish can be put down
     bool isFreePlace(const MachineButtonTouchData& button) const;
+    bool seemsFree(const MachineButtonTouchData& button) const;  // likewise, or a moment ago: who taps there hasn't seen yet what has come
     bool isMachineBusy() const;
     bool hasJustBegun() const { return state_ == STATE_WORKING && cooking_.elapsed() < doubleTap; }
 
@@ -149,6 +150,10 @@ protected:
     const std::shared_ptr<reel::AnimList> animList_;  // its own steps
     Products pending_, final_;
     int servingsLeft_ = 1;
+    struct {
+        int place = -1;
+        std::int64_t at = 0;
+    } lastPutDown_;
 
 private:
     bool isMachineUseable(Tap tap) const;

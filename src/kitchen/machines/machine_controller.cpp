@@ -237,7 +237,7 @@ void MachineController::selectElement(const TouchData& tapped) {
         check = view.getCheckmarkFinalProductPos(place);
         view.selectFinalProduct(place);
     } else if (button) {
-        isFreePlace = machine->model->isFreePlace(*button);
+        isFreePlace = machine->model->seemsFree(*button);
         if (isFreePlace) {
             action = freePlace(*machine, tapped, kitchen.avatar->errands());
             otherwise = view.lyingAt(context.stage->pointer());

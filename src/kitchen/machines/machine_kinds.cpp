@@ -335,7 +335,7 @@ bool MachineLayer::answersWaiting(Tap tap) const {
 void MachineLayer::tapPlace(const MachineButtonTouchData& place) {
     SharedProduct& here = pending_[place.buttonIdx];
     if (!here) {
-        here = takeCarried(wantedBy(place));
+        putDown(place.buttonIdx, takeCarried(wantedBy(place)));
         if (here) operateWhenStacked();
     } else if (avatar.giveAvatarProduct(here)) {
         here = nullptr;
@@ -343,6 +343,11 @@ void MachineLayer::tapPlace(const MachineButtonTouchData& place) {
         avatar.giveAvatarProduct(std::exchange(here, std::move(carried)));
     }
     tellChanged();
+}
+
+void MachineLayer::putDown(int place, SharedProduct carried) {
+    pending_[place] = std::move(carried);
+    lastPutDown_ = {place, kitchen.context.animControl->time};
 }
 
 void MachineLayer::operateWhenStacked() {
@@ -379,7 +384,7 @@ void MachineLayer::tryGiveAvatarProduct(Tap tap) {
     }
     if (!giveFinalProduct(lastFinalProduct())) reset();
     if (button->productComponent) return layer(*button, std::move(carried));
-    pending_[button->buttonIdx] = std::move(carried);
+    putDown(button->buttonIdx, std::move(carried));
     tellChanged();
 }
 

@@ -75,6 +75,7 @@ private:
     Wanted wantedBy(const MachineButtonTouchData& button) const;
     void layer(const MachineButtonTouchData& button, std::shared_ptr<Product> below);
     void tapPlace(const MachineButtonTouchData& place);
+    void putDown(int place, std::shared_ptr<Product> carried);
     void operateWhenStacked();
 
     const content::ProductVO* makeable_ = nullptr;  // of its own ingredients; null: it has none
