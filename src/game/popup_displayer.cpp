@@ -126,7 +126,7 @@ void open(const World& world, const Offer& offer) {
 void greetWith(const World& world, const std::vector<const Offer*>& due, const std::function<bool(const Offer&)>& isKnown) {
     const screens::ViewMaster::Game& map = world.viewMaster->game;
     const auto opens = [&world, isKnown](const Offer* one) {
-        if (isKnown(*one)) return false;
+        if (isKnown(*one) || !mayGreet(world, *one) || !one->isDue(world)) return false;  // it may have waited for long
         open(world, *one);
         return world.viewMaster->popupShowing();
     };

@@ -13,6 +13,7 @@
 #include "guide/tutorial_controller.h"
 #include "kitchen/gesture.h"
 #include "kitchen/kitchen.h"
+#include "kitchen/kitchen_view.h"
 #include "kitchen/machines/machine.h"
 #include "kitchen/machines/machine_controller.h"
 #include "kitchen/machines/machine_touch.h"
@@ -276,7 +277,7 @@ const KitchenMouseControlOptimized::Element* KitchenMouseControlOptimized::meant
 }
 
 // A finger that has met nothing means what is near it, and on a machine without a dish the nearest ingredient. Whoever taps the chef, or
-// what he carries, wants no power-up.
+// what he carries, wants no power-up, nor does who can't see any.
 const KitchenMouseControlOptimized::Element* KitchenMouseControlOptimized::meantAround(stage::Point finger, const Element* met) const {
     if (!context_.stage->fingers || (met && !kitchen_.machines->ignores(met->relatedObject))) return met;
     const auto machineOf = [](const Element* element) {
@@ -287,7 +288,7 @@ const KitchenMouseControlOptimized::Element* KitchenMouseControlOptimized::meant
         elements_, [&](const Element& element) { return element.type == ctAvatar && element.dob->hitTestPixel(finger); });
     const Element* const near = stage::findAround(finger, [&](stage::Point place) {
         const Element* const element = meantAt(place);
-        if (onChef && element && element->type == ctHUD) return static_cast<const Element*>(nullptr);
+        if ((onChef || !kitchen_.view->hudLayer->visible) && element && element->type == ctHUD) return static_cast<const Element*>(nullptr);
         const bool counts =
             element && !kitchen_.machines->ignores(element->relatedObject) && (!met || machineOf(element) == machineOf(met));
         return counts ? element : nullptr;

@@ -373,9 +373,11 @@ void HUDView::tapped(const std::string& name, stage::Clip& button) {
     // The second half of a double tap would switch back. Arrows are for quick fingers.
     const bool isArrow = base::contains(name, "arrow"), isSwitch = !isArrow && base::has(webButtons, name);
     if (!isArrow && endsDoubleTap()) return;
+    // A thumb that comes down beside the other one, or slips, means the level that is on its way.
+    const bool isSlip = context_.stage->isAlongPress() || lastElsewhere_.isRepeatedBy(tapNow());
     const bool turnsBack = isArrow && context_.mapEvents->canClickMap() && context_.mapPanels->turnsBack(name == "btn_arrow_left" ? -1 : 1);
     const bool comesTooEarly = context_.mapPanels->isPanning() && !turnsBack && base::has(waitForMap, name);
-    const auto mayGoOn = [&] { return comesTooEarly ? context_.mapEvents->canClickMap() : context_.mapEvents->makeWay(); };
+    const auto mayGoOn = [&] { return comesTooEarly || isSlip ? context_.mapEvents->canClickMap() : context_.mapEvents->makeWay(); };
     if (loans_.empty() && !isSwitch && !mayGoOn()) return;
     context_.audio->play("snd_click_generic");
     if (comesTooEarly) {

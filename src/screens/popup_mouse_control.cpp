@@ -43,7 +43,7 @@ void Self::reset(const std::shared_ptr<clips::ControlHarness>& harness, const st
 }
 
 void Self::connectButtonWithMovieClip(stage::Clip& button, Tap tap, bool hover) {
-    constexpr double ofPrices = 25;  // who taps what stands below a price wants to buy nothing
+    constexpr double ofPrices = 27;  // who taps what stands below a price wants to buy nothing
     button.mouseChildren = false;
     button.buttonMode = true;
     if (popup_.costs(button)) button.reach = ofPrices;

@@ -21,7 +21,12 @@ constexpr const char *buttonPrefix = "btn_tab", *platePrefix = "bank_tab_off_", 
 }  // namespace
 
 void TabbedPopup::open(std::string_view tabType) {
-    if (isOpen() && !isVisible()) return afterClose([this, tab = std::string(tabType)] { open(tab); });
+    if (isOpen() && !isVisible()) {
+        const auto again = [this, tab = std::string(tabType)] {
+            if (!context_.resetting) open(tab);
+        };
+        return afterClose(again);
+    }
     if (isOpen()) return goToTab(tabType);
     wanted_ = tabType;
     ClipEventHandler::open();

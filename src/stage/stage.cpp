@@ -1,7 +1,6 @@
 #include "stage/stage.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "base/has.h"
 #include "stage/clip.h"
@@ -80,7 +79,7 @@ std::shared_ptr<DisplayObject> Stage::meantAt(Point position) {
         const std::shared_ptr<DisplayObject> object = objectAt(place);
         if (has(others, object)) return nullptr;
         const auto* const button = dynamic_cast<const Container*>(object.get());
-        const bool isInReach = !button || std::hypot(place.x - position.x, place.y - position.y) <= button->reach;
+        const bool isInReach = !button || Tap::areNear(position, place, button->reach + 1);
         if (isInReach && wantsTaps(*object) && !goesByPlace(*object) && (!list || list->contains(*object))) return object;
         others.push_back(object);
         return nullptr;
