@@ -112,6 +112,27 @@ TEST_F(TutorialTest, WhoTapsCookBeforeTheLessonPointsAtItCooks) {
     EXPECT_TRUE(wait("kitchen_init_complete"));
 }
 
+TEST_F(TutorialTest, WhoPutsAPattyOnTheGrillBeforeAnybodyAsksForItLearnsWhatComesNext) {
+    start();
+    stage::Point place;
+    for (const char* const lesson : {"tut_seq_map", "tut_seq_start"})
+        while (values().getPlayerScalar(lesson) != TutorialModel::TUT_SEQ_STATE_COMPLETED) {
+            ASSERT_TRUE(findTap(place)) << lesson;
+            tap(place);
+            platform->step(2000);
+            if (world().stories->isShowing()) world().stories->doAndroidFinishStory();
+        }
+    ASSERT_TRUE(waitForKitchen());
+    tap(middleOf(*byName("btn_grill_1", platform->stage.get())));
+    for (const char* const part : {"p_patty_final_product_bubble", "btn_buns", "p_burger_final_product_bubble", "order_bubble_seat0"}) {
+        ASSERT_TRUE(findTap(place)) << part;
+        EXPECT_TRUE(byName(part, platform->stage.get())->bounds(*platform->stage).contains(place)) << part;
+        tap(place);
+        platform->step(2000);
+    }
+    EXPECT_EQ(values().getPlayerScalar("tut_customer_served_cust_anna"), 1);
+}
+
 struct Rhythm {
     int down, up;  // milliseconds
 };
