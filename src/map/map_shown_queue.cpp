@@ -32,8 +32,6 @@ void MapShownQueue::line(Waiting one) {
     lookSoon();
 }
 
-bool MapShownQueue::waitsForPlayer() const { return rests() && std::ranges::all_of(waiting_, &Waiting::isOffer); }
-
 void MapShownQueue::addFirst(base::Callback<void()> callback) {
     std::erase_if(waiting_, [&](const Waiting& each) { return each.callback == callback; });
     waiting_.push_front({std::move(callback)});

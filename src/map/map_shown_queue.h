@@ -52,8 +52,7 @@ public:
     void popupCloses() { lookLater(); }
     [[nodiscard]] base::Hold hold() { return holds_.hold(); }
     bool rests() const { return !holds_.held() && rests_(); }   // somebody may come now,
-    bool isFree() const { return !anybodyWaits() && rests(); }  // and nobody is about to,
-    bool waitsForPlayer() const;                                // or none whom he can't let wait
+    bool isFree() const { return !anybodyWaits() && rests(); }  // and nobody is about to
 
 private:
     struct Waiting {

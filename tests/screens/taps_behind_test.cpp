@@ -157,26 +157,18 @@ TEST_F(TapsBehindTest, ASwipeOverTheMapThatBeginsWhileAPopupLeavesTurnsThePage) 
     EXPECT_EQ(world().mapPanels->getCurrPanelIndex(), panel + 1);
 }
 
-TEST_F(TapsBehindTest, WhatTheMapHasToSayWaitsForWhatIsTappedOnItsBars) {
+TEST_F(TapsBehindTest, WhatTheMapHasToSayComesAfterWhatIsTappedBehindAPopup) {
     start();
-    leaveSettings();
-    world().mapEvents->addMapShownCallback([this] { guide::PopupCollections::show(world()); });
-    tapAndWait("btn_market", 3000);
-    EXPECT_TRUE(world().viewMaster->isViewShowing("popupStore", true));
-    world().viewMaster->closePopup();
-    platform->step(1000);
-    EXPECT_TRUE(world().viewMaster->isViewShowing("Collections", true));
-}
-
-TEST_F(TapsBehindTest, AnOfferWaitsForTheLevelThatIsTappedBehindAPopup) {
-    start();
-    leaveSettings();
-    world().mapEvents->offer([this] { guide::PopupCollections::show(world()); });
-    tapAndWait("land001_lvl0001", 5000);
-    EXPECT_TRUE(world().viewMaster->isViewShowing("popupLevelStart", true));
-    world().viewMaster->closePopup();
-    platform->step(1000);
-    EXPECT_TRUE(world().viewMaster->isViewShowing("Collections", true));
+    for (const auto& [place, popup] : {std::pair{"btn_market", "popupStore"}, {"land001_lvl0001", "popupLevelStart"}}) {
+        leaveSettings();
+        world().mapEvents->addMapShownCallback([this] { guide::PopupCollections::show(world()); });
+        tapAndWait(place, 5000);
+        EXPECT_TRUE(world().viewMaster->isViewShowing(popup, true)) << place;
+        world().viewMaster->closePopup();
+        platform->step(1000);
+        EXPECT_TRUE(world().viewMaster->isViewShowing("Collections", true)) << place;
+        world().viewMaster->closePopup();
+    }
 }
 
 TEST_F(TapsBehindTest, NothingOpensOnTheMapBetweenTheBeginningAndTheEndOfATap) {
