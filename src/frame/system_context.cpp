@@ -58,6 +58,7 @@ void makeLayers(SystemContext& context) {
     context.fxLayer->mouseEnabled = context.fxLayer->mouseChildren = false;
     context.spinnerLayer->mouseEnabled = false;  // its scrim takes taps, if there is one
     context.introLayer->mouseEnabled = false;
+    context.popupLayer->mouseEnabled = false;  // popups and their scrims do, and not what only flies by
 }
 
 }  // namespace

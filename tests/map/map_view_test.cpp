@@ -656,8 +656,11 @@ TEST_F(MapViewTest, ButtonsLeadToTheSpecialLandAndHome) {
     tapButton("ui_btn_special_location");
     EXPECT_EQ(world().mapPanels->panel()->picture, "img_map_lanterns");
     EXPECT_TRUE(world().levelDots->getLevelDot("lanterns_lvl1000"));
-    tapButton("ui_btn_home");
+    tapButton("ui_btn_home", 1400);
     EXPECT_EQ(world().mapPanels->panel()->picture, "img_map_2");
+    tap(placeOf("land001_lvl0006"));
+    platform->step(2000);
+    EXPECT_EQ(asked(), "land001_lvl0006") << "as soon as it can be seen";
     EXPECT_EQ(door->currentLabel(), "out") << "the pointer is elsewhere by now";
     EXPECT_NE(world().levelDots->getLevelDot("land001_lvl0006")->currentLabel(), "lock");
 }
