@@ -43,7 +43,8 @@ MapEventHandler::MapEventHandler(game::CorvaneContext& context)
       queue_(
           *context.platform->timers, [this] { return rests(); }, [this] { return untouched(); }) {
     context.viewMaster->game.canClickMap = [this] { return canClickMap(); };
-    context.viewMaster->game.mapRests = [this] { return waitsForPlayer(); };
+    context.viewMaster->game.mapWaitsForPlayer = [this] { return waitsForPlayer(); };
+    context.viewMaster->game.mapRests = [this] { return queue_.rests(); };
     context.viewMaster->game.addMapShownCallback = [this](base::Callback<void()> callback) { addMapShownCallback(std::move(callback)); };
     context.viewMaster->game.greetOnMap = [this](base::Callback<bool()> greeting) { greet(std::move(greeting)); };
     context.viewMaster->game.offerOnMap = [this](base::Callback<void()> callback) { offer(std::move(callback)); };

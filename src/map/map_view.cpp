@@ -72,7 +72,7 @@ void MapView::loaded() {
     context_.audio->streamMusic("music_maploop");
     context_.resetting = false;
     if (context_.worlds->isNormalWorld() || context_.mapLocations->specialLocation.isSpecialLandActive())
-        context_.mapEvents->addMapShownCallback(base::on<&Locations::lookForUnlocks>(context_.mapLocations));
+        context_.mapEvents->addPatientCallback(base::on<&Locations::lookForUnlocks>(context_.mapLocations));
     context_.systemContext.assetLoader->unpack({"popup_lvl_start", "popup_settings", "popup_landnav"});  // one tap away
     context_.dispatcher->dispatchKeyEvent("map_shown");
     if (context_.worlds->isNormalWorld()) context_.scalarUtil->setTutScalar("tut_map_shown", 1);
@@ -137,7 +137,9 @@ void MapView::panDirection(int panels) {
 
 void MapView::leaveFor(base::Callback<void()> pan) {
     looksElsewhere_ = true;
-    isTruckMoving() ? lookElsewhere(std::move(pan)) : pan();
+    if (isTruckMoving()) return lookElsewhere(std::move(pan));
+    context_.mapLocations->openUnseen();
+    pan();
 }
 
 // A level that has just opened may not call the player back.
@@ -266,8 +268,12 @@ void MapView::switchWorld(const std::string& world) {
     // The scene that hides the change doesn't wait: what comes after it has to be there.
     const auto leave = [this, &locations] {
         if (!isShowing()) return;
-        constexpr std::int64_t untilDark = 900;
+        constexpr std::int64_t untilDark = 900, untilItIsSeen = 400;
         context_.animControl->makeProto(locations.specialLocation.getSpecialLandName() + "_trans", nullptr, context_.introLayer);
+        const auto wait = [this] {
+            if (isShowing()) keepBusy(untilItIsSeen, [this] { return rest(), false; });
+        };
+        context_.dispatcher->once("map_shown", base::guarded(this, wait));
         keepBusy(untilDark, [this] { return showMap(), false; });
     };
     keepBusy(0, [] { return true; });

@@ -43,6 +43,13 @@ void MissedTaps::addStroke(const stage::Tap& from, stage::Point to, const Layers
     taps_.push_back({from, to, meantBehind(above, from.place)});
 }
 
+bool MissedTaps::meanOnly(const Layers& parts) const {
+    return std::ranges::all_of(taps_, [&](const Missed& missed) {
+        const auto meant = missed.meant.lock();
+        return meant && std::ranges::any_of(parts, [&](const auto& part) { return part && part->contains(*meant); });
+    });
+}
+
 // Buttons make room for others that have come.
 std::optional<stage::Point> MissedTaps::whereIsNow(const Missed& missed) const {
     const auto meant = missed.meant.lock();

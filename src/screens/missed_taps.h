@@ -31,6 +31,7 @@ public:
     }
     void clear() { taps_.clear(); }
     bool empty() const { return taps_.empty(); }
+    bool meanOnly(const Layers& parts) const;                                 // all of them something in there
     void makeUp(const std::function<bool()>& mayGoOn = [] { return true; });  // asked before each: else the others wait
 
     void keepFinger(std::int64_t now);  // it is down, and what it has pressed has gone: it means what lies there now

@@ -67,7 +67,8 @@ void TapsBehind::popupClosed() {
 void TapsBehind::makeUp() {
     constexpr std::int64_t soon = 1000, untilNextLook = 50;
     const ViewMaster& views = *context_.viewMaster;
-    const bool isFree = !views.isViewShowing("mapView", true) || views.game.mapRests();
+    const bool areForBars = taps_.meanOnly({views.topHud, views.bottomHud});
+    const bool isFree = !views.isViewShowing("mapView", true) || (areForBars ? views.game.mapRests() : views.game.mapWaitsForPlayer());
     if (isFree && views.layersThatLeave().empty())
         taps_.makeUp();
     else if (time() - closedAt_ < soon)

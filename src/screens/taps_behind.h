@@ -15,7 +15,7 @@ class CorvaneContext;
 namespace screens {
 
 // What is tapped while a popup slides out is meant for what lies behind it, unless it belongs to the answer. What the map still has to say
-// comes after that.
+// comes first, but for the buttons of its bars: it can say that afterwards.
 class TapsBehind : public base::Part {
 public:
     TapsBehind(game::CorvaneContext& context, const base::Object& popup);

@@ -95,7 +95,8 @@ public:
     struct Game {
         std::function<bool()> isNormalWorld = [] { return true; };  // else a special one
         std::function<bool()> canClickMap = [] { return true; };
-        std::function<bool()> mapRests = [] { return true; };  // it is on top, and nothing happens there
+        std::function<bool()> mapWaitsForPlayer = [] { return true; };
+        std::function<bool()> mapRests = [] { return true; };  // likewise, but somebody may wait there whom he has to see first
         std::function<int()> highestLevel = [] { return 0; };
         // As soon as the map shows and rests. One of them at a time.
         std::function<void(base::Callback<void()> callback)> addMapShownCallback = [](const base::Callback<void()>& callback) {

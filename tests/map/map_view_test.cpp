@@ -656,7 +656,7 @@ TEST_F(MapViewTest, ButtonsLeadToTheSpecialLandAndHome) {
     tapButton("ui_btn_special_location");
     EXPECT_EQ(world().mapPanels->panel()->picture, "img_map_lanterns");
     EXPECT_TRUE(world().levelDots->getLevelDot("lanterns_lvl1000"));
-    tapButton("ui_btn_home", 1400);
+    tapButton("ui_btn_home", 1500);
     EXPECT_EQ(world().mapPanels->panel()->picture, "img_map_2");
     tap(placeOf("land001_lvl0006"));
     platform->step(2000);

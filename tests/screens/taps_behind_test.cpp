@@ -157,16 +157,28 @@ TEST_F(TapsBehindTest, ASwipeOverTheMapThatBeginsWhileAPopupLeavesTurnsThePage) 
     EXPECT_EQ(world().mapPanels->getCurrPanelIndex(), panel + 1);
 }
 
-TEST_F(TapsBehindTest, WhatTheMapHasToSayComesAfterWhatIsTappedBehindAPopup) {
+TEST_F(TapsBehindTest, WhatTheMapHasToSayWaitsForWhatIsTappedOnItsBars) {
     start();
-    for (const auto& [place, popup] : {std::pair{"btn_market", "popupStore"}, {"land001_lvl0001", "popupLevelStart"}}) {
+    leaveSettings();
+    world().mapEvents->addMapShownCallback([this] { guide::PopupCollections::show(world()); });
+    tapAndWait("btn_market", 3000);
+    EXPECT_TRUE(world().viewMaster->isViewShowing("popupStore", true));
+    world().viewMaster->closePopup();
+    platform->step(1000);
+    EXPECT_TRUE(world().viewMaster->isViewShowing("Collections", true));
+}
+
+TEST_F(TapsBehindTest, WhatCanWaitComesAfterTheLevelThatIsTappedBehindAPopup) {
+    start();
+    const auto show = [this] { guide::PopupCollections::show(world()); };
+    for (const bool isOffer : {false, true}) {
         leaveSettings();
-        world().mapEvents->addMapShownCallback([this] { guide::PopupCollections::show(world()); });
-        tapAndWait(place, 5000);
-        EXPECT_TRUE(world().viewMaster->isViewShowing(popup, true)) << place;
+        isOffer ? world().mapEvents->offer(show) : world().mapEvents->addPatientCallback(show);
+        tapAndWait("land001_lvl0001", 5000);
+        EXPECT_TRUE(world().viewMaster->isViewShowing("popupLevelStart", true));
         world().viewMaster->closePopup();
         platform->step(1000);
-        EXPECT_TRUE(world().viewMaster->isViewShowing("Collections", true)) << place;
+        EXPECT_TRUE(world().viewMaster->isViewShowing("Collections", true));
         world().viewMaster->closePopup();
     }
 }
