@@ -111,6 +111,7 @@ void Kitchen::end() {
 }
 
 void Kitchen::selectElement(const std::string& elementType, const TouchData& tapped) {
+    if (elementType == ctCustomerBubble && hud->keepsGuest(tapped)) return;
     if (powerUps->powerupClicked) {
         if (elementType == ctCustomerBubble) return powerUps->useOnCustomer(std::dynamic_pointer_cast<CustomerTouchData>(tapped));
         if (elementType != ctHUD) return;

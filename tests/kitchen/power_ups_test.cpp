@@ -355,6 +355,25 @@ TEST_F(PowerUpsTest, AnotherOneThatIsTappedWhileTheFirstOneShowsIsFiredAfterItAn
     for (const char* const uid : {"pu_heart_blast", "pu_extra_customers"}) EXPECT_EQ(held(uid), 2) << uid;
 }
 
+TEST_F(PowerUpsTest, OneThatAsksForAGuestGetsTheOneWhoIsTappedWhileAnotherOneShows) {
+    start();
+    for (const char* const uid : {"pu_heart_blast", "pu_magic_wand"}) give(uid, 1);
+    open("land001_lvl0008");
+    const auto guest = waitingGuest();
+    ASSERT_TRUE(guest);
+    tap(middleOf("powerup3"));
+    platform->step(450);
+    ASSERT_FALSE(kitchen().view->hudLayer->visible);
+    for (const char* const place : {"powerup1", "order_bubble_seat0"}) {
+        tap(middleOf(place));
+        platform->step(100);
+    }
+    EXPECT_FALSE(kitchen().avatar->isAvatarBusy());
+    showEnds();
+    play(3);
+    EXPECT_TRUE(guest->isServed()) << held("pu_magic_wand");
+}
+
 TEST_F(PowerUpsTest, AGuestsPresentAndTheFullHeartsAfterItStopTheKitchenOnlyForAMoment) {
     start();
     open("land001_lvl0008");
@@ -404,7 +423,7 @@ TEST_F(PowerUpsTest, TheCardsOfTheBoostsStandSideBySideAndLeaveBeforeTheLevelGoe
     }
 }
 
-TEST_F(PowerUpsTest, ATapThatEndsTheCardsFiresNothingThatLiesHiddenThere) {
+TEST_F(PowerUpsTest, ATapThatEndsTheCardsFiresNothingThatLiesHiddenThereAndTheNextOneCounts) {
     start();
     give("pu_fast_shoes", 1);
     world().kitchenController->activeBoosts = {&row("pu_fast_shoes")};
@@ -412,6 +431,9 @@ TEST_F(PowerUpsTest, ATapThatEndsTheCardsFiresNothingThatLiesHiddenThere) {
     platform->step(500);
     ASSERT_TRUE(world().kitchenController->gamePaused());
     tap(middleOf("powerup1"));
+    platform->step(60);
+    tap(middleOf("btn_grill_1"));
+    EXPECT_TRUE(kitchen().avatar->isAvatarBusy());
     platform->step(1000);
     EXPECT_FALSE(world().kitchenController->gamePaused());
     EXPECT_FALSE(powerUps().powerupClicked);

@@ -111,9 +111,18 @@ void KitchenHudController::selectElement(const TouchData& tapped) {
 }
 
 void KitchenHudController::comesBack() {
-    for (const TouchData& tapped : std::exchange(whileHidden_, {}))
-        if (kitchen.playing() && !context.viewMaster->popupShowing() && !context.tutorials->isShowing())
-            kitchen.selectElement(ctHUD, tapped);
+    for (const TouchData& tapped : std::exchange(whileHidden_, {})) {
+        if (!kitchen.playing() || context.viewMaster->popupShowing() || context.tutorials->isShowing()) return;
+        const bool isGuest = !dynamic_cast<const HudTouchData*>(tapped.get());
+        if (!isGuest || kitchen.powerUps->powerupClicked) kitchen.selectElement(isGuest ? ctCustomerBubble : ctHUD, tapped);
+    }
+}
+
+bool KitchenHudController::keepsGuest(const TouchData& tapped) {
+    const auto* const before = whileHidden_.empty() ? nullptr : dynamic_cast<const HudTouchData*>(whileHidden_.back().get());
+    if (!before || !heldPowerUps_->needsCustomer(*before)) return false;
+    whileHidden_.push_back(tapped);
+    return true;
 }
 
 void KitchenHudController::destroy() {
@@ -126,6 +135,7 @@ void KitchenHudController::destroy() {
     goals_ = nullptr;
     menu_ = nullptr;
     heldPowerUps_ = nullptr;
+    whileHidden_.clear();
     if (effects_) effects_->removeFromParent();
     effects_ = nullptr;
 }

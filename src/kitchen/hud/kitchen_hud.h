@@ -30,7 +30,8 @@ public:
     void connectElement(IKitchenUserControl& userControl) override;
     void selectElement(const TouchData& tapped) override;
     void destroy() override;
-    void comesBack();  // after a power-up that it has made room for: what was tapped where it lies counts now
+    void comesBack();                          // after a power-up that it has made room for: what was tapped where it lies counts now
+    bool keepsGuest(const TouchData& tapped);  // for the power-up that was tapped there, and asks for one. False: it was none
 
     // Before the display shows, and once the level has ended, these do nothing.
     void updateOrderGoals();
