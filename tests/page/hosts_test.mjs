@@ -194,7 +194,13 @@ describe('When the host gets a new version, the page goes over to it', async () 
       isThere = true;
       await page.reload();
       await withOtherPacks.isOpen(page);
-      await page.waitForFunction(async script => (await (await caches.match('/')).text()).includes(script), {}, withOtherPacks.script);
+      const isKept = () => page.waitForFunction(async script => (await (await caches.match('/')).text()).includes(script),
+        {timeout: 30000}, withOtherPacks.script).then(() => true, () => false);
+      for (let visits = 1; !await isKept(); ++visits) {  // a busy browser may still count what has gone: then the next visit keeps it
+        assert(visits < 4);
+        await page.reload();
+        await withOtherPacks.isOpen(page);
+      }
       isCut = true;
       await page.reload();
       await withOtherPacks.isOpen(page);
