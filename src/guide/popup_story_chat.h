@@ -34,7 +34,7 @@ private:
 
     const content::StoryVO* step_ = nullptr;
     std::int64_t shownAt_ = 0;
-    bool ends_ = false;  // it fades already
+    bool ends_ = false;                        // it fades already
     std::shared_ptr<stage::Container> scene_;  // behind the words
 };
 

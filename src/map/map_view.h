@@ -85,7 +85,7 @@ private:
     MapScenes scenes_;
     SpecialLandDoor specialLandDoor_;
     std::shared_ptr<reel::AnimList> busy_;    // a level opens, a world changes
-    bool givesWay_ = false, isHeld_ = false;  // the truck, or the level that opens: to what a button leads to
+    bool givesWay_ = false, isHeld_ = false;  // the truck, or the level that opens, where a button is tapped
     bool looksElsewhere_ = false;             // the player has gone there by himself since the map shows
     bool loading_ = false, greeted_ = false;
 };

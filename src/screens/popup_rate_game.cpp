@@ -16,7 +16,9 @@ constexpr double week = 604800, minute = 60;
 
 // It comes by itself. And what leads out of the game takes the place of an answer: the tap of another thumb meant that.
 PopupRateGame::PopupRateGame(game::CorvaneContext& context)
-    : Popup(context, {.id = "rateGame", .clip = "popup_rate_game", .costs = {"s_rate_game_yes", "s_rate_game_no", "s_rate_game_yes_action", "s_rate_game_no_report_issue"}}) {
+    : Popup(context, {.id = "rateGame",
+                      .clip = "popup_rate_game",
+                      .costs = {"s_rate_game_yes", "s_rate_game_no", "s_rate_game_yes_action", "s_rate_game_no_report_issue"}}) {
     buttons_ = {
         {"btn_close", [this] { putOff(); }},
         // Do you like it?
