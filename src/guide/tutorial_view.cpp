@@ -164,6 +164,8 @@ void TutorialView::endTutorialSequence() {
     animList_ = nullptr;
     scrimLayer_ = borderLayer_ = speechLayer_ = nullptr;
     if (std::exchange(isPressed_, false)) missedTaps_.keepFinger(time());
+    kept_ = context_.nativeShell->game.isLevelPlaying() ? missedTaps_.places() : std::vector<stage::Point>();
+    endedAt_ = time();
     constexpr std::int64_t untilChefGoesOn = 50;  // with what he had been told before
     if (!missedTaps_.empty()) context_.clock->schedule(base::on<&TutorialView::makeUpForTaps>(this), untilChefGoesOn);
 }
@@ -251,7 +253,7 @@ bool TutorialView::meetsHighlighted(stage::Point place) const {
 void TutorialView::guideTap(stage::Event& event) {
     const bool meetsLesson = context_.tutLayer->contains(*event.target);
     if (event.type == stage::events::mouseDown) {
-        isSecondTap_ = answer_.isRepeatedBy({time(), event.position});
+        isSecondTap_ = answer_.isRepeatedBy({time(), event.position}) || repeatsKept(event.position);
         isPressed_ = meetsLesson && !isSecondTap_;
     }
     if (isSecondTap_) return event.stopImmediatePropagation();
@@ -346,6 +348,15 @@ const stage::Container* TutorialView::nextButton() const {
 bool TutorialView::isNextButton(const stage::DisplayObject& tapped) const {
     const auto* const next = byName<stage::Container>(TUT_NEXT_BTN_NAME, speechLayer_.get());
     return next && next->contains(tapped);
+}
+
+// They seem to be lost, since nothing has shown them. Who taps them all again, in the same order, means it once.
+bool TutorialView::repeatsKept(stage::Point place) {
+    constexpr std::int64_t soon = 1500;
+    if (animList_ || context_.stage->isLatePress()) return false;
+    const bool repeats = !kept_.empty() && stage::Tap::areNear(kept_.front(), place) && time() - endedAt_ < soon;
+    kept_.erase(kept_.begin(), repeats ? kept_.begin() + 1 : kept_.end());
+    return repeats;
 }
 
 void TutorialView::makeUpForTaps() {

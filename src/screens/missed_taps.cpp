@@ -43,6 +43,12 @@ void MissedTaps::addStroke(const stage::Tap& from, stage::Point to, const Layers
     taps_.push_back({from, to, meantBehind(above, from.place)});
 }
 
+std::vector<stage::Point> MissedTaps::places() const {
+    std::vector<stage::Point> places;
+    for (const Missed& missed : taps_) places.push_back(missed.tap.place);
+    return places;
+}
+
 bool MissedTaps::meanOnly(const Layers& parts) const {
     return std::ranges::all_of(taps_, [&](const Missed& missed) {
         const auto meant = missed.meant.lock();

@@ -31,6 +31,7 @@ public:
     }
     void clear() { taps_.clear(); }
     bool empty() const { return taps_.empty(); }
+    std::vector<stage::Point> places() const;
     bool meanOnly(const Layers& parts) const;                                 // all of them something in there
     void makeUp(const std::function<bool()>& mayGoOn = [] { return true; });  // asked before each: else the others wait
 

@@ -542,6 +542,25 @@ TEST_F(TutorialStepsTest, AFingerThatWasOnItsWayDoesntEndALessonAndTheKitchenHea
     EXPECT_EQ(heard, 4) << "and meant nothing but \"Next\"";
 }
 
+TEST_F(TutorialStepsTest, WhoTapsAgainWhatHeTappedBeforeALessonMeansItOnce) {
+    world().kitchenController->init();
+    ASSERT_TRUE(waitForKitchen());
+    platform->step(3000);
+    const stage::Point grill = middleOf(*byName("btn_grill_1", platform->stage.get()));
+    tell("tut_short");
+    stage::Point next;
+    ASSERT_TRUE(findTap(next, 1));
+    tap(grill);
+    platform->step(2000);
+    tap(next);
+    platform->step(1000);
+    for (const bool wantsAnother : {false, true}) {
+        tap(grill);
+        EXPECT_EQ(byName("img_check_dropped", platform->stage.get()) != nullptr, wantsAnother);
+        platform->step(500);
+    }
+}
+
 TEST_F(TutorialStepsTest, WhatIsSeenInTheRushIsToldLaterAndOnlyToThoseWhoSawIt) {
     tell("tut_calm");
     EXPECT_FALSE(showing());
