@@ -942,6 +942,18 @@ TEST_F(TapsTest, AFingerMeansWhatItNearlyMeetsUnlessSomethingElseLiesThere) {
     EXPECT_TRUE(paused());
 }
 
+TEST_F(TapsTest, AGuestWhoIsJustComingUpTakesNoTapsFromTheDropsInFrontOfHim) {
+    openWithGuests();
+    dropHearts({0});
+    platform->step(700);
+    const stage::Point heart = middleOf("d_heart_doober");
+    kitchen().customers->destroyCustomer(0);
+    kitchen().customers->makeCustomer(true);
+    platform->step(100);
+    tap({heart.x, heart.y - 40});
+    EXPECT_EQ(collected(), 2);
+}
+
 TEST_F(TapsTest, AStrokeCollectsEachDropOnceAndSoDoesTheMouse) {
     openWithGuests();
     dropHearts({0, 1, 2});
