@@ -944,13 +944,14 @@ TEST_F(TapsTest, AFingerMeansWhatItNearlyMeetsUnlessSomethingElseLiesThere) {
 
 TEST_F(TapsTest, AGuestWhoIsJustComingUpTakesNoTapsFromTheDropsInFrontOfHim) {
     openWithGuests();
+    stage().fingers = true;
     dropHearts({0});
     platform->step(700);
     const stage::Point heart = middleOf("d_heart_doober");
     kitchen().customers->destroyCustomer(0);
     kitchen().customers->makeCustomer(true);
     platform->step(100);
-    tap({heart.x, heart.y - 40});
+    tap({heart.x, heart.y - 60});
     EXPECT_EQ(collected(), 2);
 }
 
