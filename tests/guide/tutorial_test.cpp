@@ -12,6 +12,8 @@
 #include "kitchen/customers/loot_drops.h"
 #include "kitchen/kitchen.h"
 #include "kitchen/kitchen_controller.h"
+#include "kitchen/machines/machine.h"
+#include "kitchen/machines/machine_controller.h"
 #include "kitchen/machines/product_factory.h"
 #include "levels/popup_level_start.h"
 #include "map/locations.h"
@@ -681,6 +683,23 @@ TEST_F(KitchenLessonTest, WhoHoldsOnlyWhatNobodyWantsLearnsWhereItGoesUnlessHeKn
     EXPECT_FALSE(isTaught("p_soda", "p_burger")) << "he has used it";
     startAgain();
     EXPECT_EQ(values().getPlayerScalar(used), 1) << "for good";
+}
+
+TEST_F(KitchenLessonTest, WhoHasNoHandForWhatALessonShowsSeesThat) {
+    enterAlone("land001_lvl0003");
+    tap(middleOf("btn_grill_1"));
+    platform->step(2000);
+    while (!kitchen().avatar->areAvatarHandsFull()) kitchen().avatar->giveAvatarProduct(dish("p_soda"));
+    const auto& grill = world().metaData->get<content::MachineVO>("app_grill");
+    kitchen().machines->getMachineModelByVO(grill)->modifierList->addModifier("instant_burn", 1);
+    platform->step(1000);
+    forget("tut_seq_burnt");
+    values().setPlayerScalar("tut_product_made_p_BURNED", 1);
+    platform->step(3000);
+    ASSERT_TRUE(world().tutorials->isShowing());
+    tap(middleOf("p_BURNED_final_product_bubble"));
+    platform->step(50);
+    EXPECT_TRUE(clips::FindChild::byName("img_check_dropped", &stage()));
 }
 
 TEST_F(KitchenLessonTest, WhatTheChefHasBeenToldAlreadyNoLessonAsksForAgain) {

@@ -396,13 +396,16 @@ TouchData MachineController::ifUnexpected(const Machine& machine, const TouchDat
     return view.isEntireMachineTouchable(true) ? tapped : nullptr;
 }
 
-// Nothing comes of a tap. Who does what a lesson shows him hears no "no", nor does who has asked twice for what has just begun.
+// Nothing comes of a tap. Who does what a lesson shows him hears no "no", unless he has no hand for it, nor does who has asked twice for
+// what has just begun.
 void MachineController::refuse(const Machine& machine, stage::Point check, const TouchData& asked) const {
     const AbstractMachine& model = *machine.model;
     const bool isWorking = model.state() == AbstractMachine::STATE_WORKING;
     if (isWorking) machine.view->showThatItIsBusy();
     const bool isRepeated = model.hasJustBegun() && !model.machineButtons.empty() && !areTwoIngredients(machine.view->lastTouchData, asked);
-    if (context.tutorials->isShowing() || isRepeated) return;
+    const bool lacksHand =
+        kitchen.avatar->areAvatarHandsFull() && AbstractMachine::isDish(static_cast<const MachineTouchData*>(asked.get()));
+    if ((context.tutorials->isShowing() && !lacksHand) || isRepeated) return;
     if (isWorking) context.scalarUtil->setTutScalar("tut_kitchen_too_early", 1);
     context.audio->play("snd_error");
     kitchen.view->showDropped(check);
