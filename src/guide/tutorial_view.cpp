@@ -163,7 +163,7 @@ void TutorialView::endTutorialSequence() {
     context_.tutLayer->removeChildren();
     animList_ = nullptr;
     scrimLayer_ = borderLayer_ = speechLayer_ = nullptr;
-    if (std::exchange(isPressed_, false)) missedTaps_.keepFinger(time());
+    if (std::exchange(isPressed_, false)) missedTaps_.keepFinger(time(), !isOver_);
     kept_ = context_.nativeShell->game.isLevelPlaying() ? missedTaps_.places() : std::vector<stage::Point>();
     endedAt_ = time();
     constexpr std::int64_t untilChefGoesOn = 50;  // with what he had been told before
@@ -255,6 +255,7 @@ void TutorialView::guideTap(stage::Event& event) {
     if (event.type == stage::events::mouseDown) {
         isSecondTap_ = answer_.isRepeatedBy({time(), event.position}) || repeatsKept(event.position);
         isPressed_ = meetsLesson && !isSecondTap_;
+        isOver_ = !step_;
     }
     if (isSecondTap_) return event.stopImmediatePropagation();
     if (meetsLesson && comesTooEarly(event)) {
@@ -353,7 +354,7 @@ bool TutorialView::isNextButton(const stage::DisplayObject& tapped) const {
 // They seem to be lost, since nothing has shown them. Who taps them all again, in the same order, means it once.
 bool TutorialView::repeatsKept(stage::Point place) {
     constexpr std::int64_t soon = 1500;
-    if (animList_ || context_.stage->isLatePress()) return false;
+    if (animList_) return false;
     const bool repeats = !kept_.empty() && stage::Tap::areNear(kept_.front(), place) && time() - endedAt_ < soon;
     kept_.erase(kept_.begin(), repeats ? kept_.begin() + 1 : kept_.end());
     return repeats;
@@ -362,14 +363,15 @@ bool TutorialView::repeatsKept(stage::Point place) {
 void TutorialView::makeUpForTaps() {
     const stage::Tap answer = std::exchange(answer_, {});  // they came before it, also where its button was
     const bool isSecondTap = isSecondTap_;
+    const std::vector<stage::Point> kept = std::exchange(kept_, {});
     constexpr std::int64_t soon = 3000;  // who has read for longer may want something else by now
     if (!context_.nativeShell->game.isLevelPlaying())
         missedTaps_.takeOut([now = time()](const stage::Tap& tap) { return now - tap.time > soon; });
-    missedTaps_.makeUp([this] {
-        return !animList_;  // else one of them has led to the next lesson
-    });
+    const auto isFree = [this] { return !animList_; };  // else one of them has led to the next lesson
+    missedTaps_.makeUp(isFree, answer.time);
     answer_ = answer;
     isSecondTap_ = isSecondTap;
+    if (!animList_) kept_ = kept;
 }
 
 bool TutorialView::liesBelow(const stage::DisplayObject& tapped) const {

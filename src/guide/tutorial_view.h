@@ -95,7 +95,8 @@ private:
     stage::Tap answer_;         // to the last step: its second half says nothing to the next one, nor to what lies below
     std::int64_t shownAt_ = 0;  // this step
     bool isSecondTap_ = false;
-    bool isPressed_ = false;  // the last finger has come down on the lesson
+    bool isPressed_ = false;  // the last finger has come down on the lesson,
+    bool isOver_ = false;     // when its last step had been answered
     bool wasAhead_ = false;   // the player has done what the step wants before it could show that
     bool shown_ = false;
 };

@@ -40,7 +40,7 @@ void MissedTaps::add(const stage::Tap& tap, const Layers& above) {
 }
 
 void MissedTaps::addStroke(const stage::Tap& from, stage::Point to, const Layers& above) {
-    taps_.push_back({from, to, meantBehind(above, from.place)});
+    taps_.push_back({from, to, meantBehind(above, from.place), stage_.isAlongPress()});
 }
 
 std::vector<stage::Point> MissedTaps::places() const {
@@ -67,7 +67,7 @@ std::optional<stage::Point> MissedTaps::whereIsNow(const Missed& missed) const {
     return meantBehind({}, middle) == meant ? std::optional(middle) : std::nullopt;
 }
 
-void MissedTaps::makeUp(const std::function<bool()>& mayGoOn) {
+void MissedTaps::makeUp(const std::function<bool()>& mayGoOn, std::int64_t openSince) {
     const bool isDown = stage_.pointerDown(), isLate = stage_.isLatePress();
     const stage::Point place = stage_.pressedAt(), finger = stage_.pointer();
     const ViewMaster& views = *context_.viewMaster;
@@ -83,7 +83,7 @@ void MissedTaps::makeUp(const std::function<bool()>& mayGoOn) {
         if (context_.nativeShell->game.isLevelPlaying())  // there was more time between them
             context_.kitchenController->kitchen()->userControl->forgetLastTap();
         base::guard("MissedTaps", [&] {
-            stage_.pressLate(*moved);
+            missed.tap.time < openSince || missed.isAlong ? stage_.pressLate(*moved) : stage_.pointerPressed(*moved);
             const bool isStroke = missed.to != missed.tap.place;
             if (isStroke) stage_.pointerMoved(missed.to);
             stage_.pointerReleased(isStroke ? missed.to : *moved);
@@ -100,14 +100,14 @@ void MissedTaps::makeUp(const std::function<bool()>& mayGoOn) {
 }
 
 // It may yet be a swipe. But the chef goes first to what was tapped first.
-void MissedTaps::keepFinger(std::int64_t now) {
+void MissedTaps::keepFinger(std::int64_t now, bool isLate) {
     if (!stage_.pointerDown()) return;
     const stage::Point place = stage_.pressedAt(), finger = stage_.pointer();
     if (!taps_.empty() && context_.nativeShell->game.isLevelPlaying() && stage::Tap::areNear(place, finger)) {
         add({now, place}, {});
         stage_.pointerReleased(platform::nowhere);
     } else {
-        stage_.pressLate(place);
+        isLate || stage_.isAlongPress() ? stage_.pressLate(place) : stage_.pointerPressed(place);
         stage_.pointerMoved(finger);
     }
 }

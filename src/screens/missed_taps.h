@@ -1,6 +1,7 @@
 #pragma once
 #include <cstdint>
 #include <functional>
+#include <limits>
 #include <memory>
 #include <optional>
 #include <vector>
@@ -32,16 +33,19 @@ public:
     void clear() { taps_.clear(); }
     bool empty() const { return taps_.empty(); }
     std::vector<stage::Point> places() const;
-    bool meanOnly(const Layers& parts) const;                                 // all of them something in there
-    void makeUp(const std::function<bool()>& mayGoOn = [] { return true; });  // asked before each: else the others wait
+    bool meanOnly(const Layers& parts) const;  // all of them something in there
+    // `mayGoOn` is asked before each: else the others wait. Whoever has tapped since `openSince` knew that nothing lies above any more.
+    void makeUp(
+        const std::function<bool()>& mayGoOn = [] { return true; }, std::int64_t openSince = std::numeric_limits<std::int64_t>::max());
 
-    void keepFinger(std::int64_t now);  // it is down, and what it has pressed has gone: it means what lies there now
+    void keepFinger(std::int64_t now, bool isLate = true);  // it is down, and what it has pressed has gone: it means what lies there now
 
 private:
     struct Missed {
         stage::Tap tap;
         stage::Point to;  // where the finger has gone up
         std::weak_ptr<stage::DisplayObject> meant;
+        bool isAlong;  // with another finger
     };
     std::optional<stage::Point> whereIsNow(const Missed& missed) const;  // what it means; nothing when that has gone, or is covered
     std::shared_ptr<stage::DisplayObject> meantBehind(const Layers& above, stage::Point place) const;

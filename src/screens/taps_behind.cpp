@@ -19,25 +19,30 @@ void TapsBehind::listen(clips::ControlHarness& popup, bool isAnswer) {
     press_.reset();
     popup_ = popup.topLayer;
     context_.viewMaster->leaves(popup);
-    answer_ = {time(), context_.stage->pointer()};
+    isAnswer_ = isAnswer || context_.stage->pointerDown();
+    answer_ = {time(), isAnswer_ ? context_.stage->pointer() : platform::nowhere};
     const auto pressed = std::dynamic_pointer_cast<stage::Container>(context_.stage->pressedOn());
-    button_ = pressed && pressed->buttonMode ? pressed->bounds(*context_.stage) : stage::Rect();
-    isAnswer_ = isAnswer;
+    button_ = isAnswer_ && pressed && pressed->buttonMode ? pressed->bounds(*context_.stage) : stage::Rect();
     isFirst_ = true;
     context_.dispatcher->addKeyListener("popup_closed", base::on<&TapsBehind::popupClosed>(this));
     popup.addEventListener(stage::events::mouseDown, base::on<&TapsBehind::pressed>(this), popup.topLayer.get());
     popup.addEventListener(stage::events::mouseUp, base::on<&TapsBehind::released>(this), popup.topLayer.get());
 }
 
-// Many people tap again, since nothing seems to happen, or use both thumbs. One that goes by itself was still to be closed.
+// Many people tap again, since nothing seems to happen, or use both thumbs.
 bool TapsBehind::repeatsAnswer(stage::Point place) const {
     if (stage::Tap::areNear(answer_.place, place)) return true;
     const bool isSoon = time() - answer_.time < stage::doubleTap;
-    return isAnswer_ ? (isFirst_ && context_.stage->isAlongPress()) || (isSoon && button_.contains(place)) : isSoon;
+    return (isFirst_ && context_.stage->isAlongPress()) || (isSoon && button_.contains(place));
 }
 
 void TapsBehind::pressed(stage::Event& event) {
     press_.reset();
+    const bool isSoon = time() - answer_.time < stage::doubleTap;
+    if (!std::exchange(isAnswer_, true) && isSoon) {  // it goes by itself, and he meant to close it
+        answer_ = {time(), event.position};
+        return;
+    }
     if (!repeatsAnswer(event.position)) press_ = event.position;
     isFirst_ = false;
 }

@@ -563,6 +563,29 @@ TEST_F(TutorialStepsTest, WhoTapsAgainWhatHeTappedBeforeALessonMeansItOnce) {
     }
 }
 
+TEST_F(TutorialStepsTest, WhoHasAnsweredALessonPausesTheLevelAtOnceAlsoWithTheOtherThumb) {
+    world().kitchenController->init();
+    ASSERT_TRUE(waitForKitchen());
+    platform->step(3000);
+    const stage::Point pause = middleOf(*byName("btn_pause", platform->stage.get()));
+    for (const int held : {0, 17}) {  // milliseconds
+        values().setPlayerScalar("tut_seq_short", TutorialModel::TUT_SEQ_STATE_AVAILABLE);
+        bus().dispatchKeyEvent("meta.data.ready");
+        tell("tut_short");
+        stage::Point next;
+        ASSERT_TRUE(findTap(next, 1));
+        platform->step(1000);
+        tap(next);
+        platform->stage->pointerPressed(pause);
+        platform->step(held);
+        platform->stage->pointerReleased(pause);
+        platform->step(1000);
+        ASSERT_TRUE(world().viewMaster->popupShowing()) << held;
+        tap(middleOf(*byName("s_pause_resume", platform->stage.get())));
+        platform->step(1000);
+    }
+}
+
 TEST_F(TutorialStepsTest, WhatIsSeenInTheRushIsToldLaterAndOnlyToThoseWhoSawIt) {
     tell("tut_calm");
     EXPECT_FALSE(showing());

@@ -278,14 +278,19 @@ TEST_F(PopupTest, WhoTapsOnWhileAPopupLeavesMeansWhatLiesBehindIt) {
     platform->step(500);
     EXPECT_EQ(taps, "left ") << "the finger has come down before, and is lifted afterwards";
 
-    taps.clear();
-    shop->open();
-    platform->step(1000);
-    shop->slideOutThenClose();
-    platform->step(100);
-    tap(places["left"]);
-    platform->step(1500);
-    EXPECT_EQ(taps, "") << "it goes by itself, and he meant to close it";
+    for (const bool wasDown : {false, true}) {
+        taps.clear();
+        shop->open();
+        platform->step(1000);
+        if (wasDown) platform->stage->pointerPressed(places["left"]);
+        shop->slideOutThenClose();
+        platform->step(100);
+        wasDown ? platform->stage->pointerReleased(places["left"]) : tap(places["left"]);
+        platform->step(100);
+        tap(places["right"]);
+        platform->step(1500);
+        EXPECT_EQ(taps, "right ") << "it goes by itself, and he meant to close it";
+    }
 
     stage::DisplayObject& right = *clips::FindChild::byName("right", platform->stage.get());
     right.y += 300;
