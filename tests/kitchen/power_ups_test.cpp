@@ -439,6 +439,22 @@ TEST_F(PowerUpsTest, ATapThatEndsTheCardsFiresNothingThatLiesHiddenThereAndTheNe
     EXPECT_FALSE(powerUps().powerupClicked);
 }
 
+TEST_F(PowerUpsTest, WhatIsTappedAsTheCardsComeCounts) {
+    start();
+    give("pu_patience", 1);
+    world().kitchenController->activeBoosts = {&row("pu_patience")};
+    open("land001_lvl0008");
+    platform->step(100);
+    ASSERT_TRUE(world().kitchenController->gamePaused());
+    for (const char* const place : {"btn_grill_1", "btn_fryer_1"}) {
+        tap(middleOf(place));
+        platform->step(80);
+    }
+    EXPECT_EQ(kitchen().avatar->errands().size(), 2);
+    platform->step(300);
+    EXPECT_FALSE(world().kitchenController->gamePaused());
+}
+
 TEST_F(PowerUpsTest, TheLessonOfALevelWaitsForTheCardsOfTheBoosts) {
     start();
     give("pu_patience", 1);

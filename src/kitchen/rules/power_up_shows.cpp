@@ -123,15 +123,19 @@ std::int64_t PowerUpShows::startCards(const std::vector<Clip>& cards) {
     layer->drawing.rectangle({0, 0, static_cast<double>(screen.gamePlayableWidth), static_cast<double>(screen.gamePlayableHeight)}, 0, 0);
     for (int i = 0; i < count; ++i) dropCard(cards[i], i, count, *layer);
     const std::int64_t length = (count + 1) * betweenCards + lineUp + shrink;
-    constexpr std::int64_t goes = 200;
+    constexpr std::int64_t goes = 200, toNotice = 400;
+    const std::int64_t since = context_.pauseAnimControl->time;
     const auto end =
         reel::Fade::make(*context_.pauseAnimControl->attachAnimList(this, layer), 1, 0, {.wait = length, .dur = goes, .killDob = true});
-    layer->addEventListener(stage::events::click, base::guarded(&kitchen_, [this, end, &cards = *layer](const stage::Event& tap) {
+    layer->addEventListener(stage::events::click, base::guarded(&kitchen_, [this, end, since, &cards = *layer](const stage::Event& tap) {
                                 if (end->getTimeRemaining() <= 0) return;
                                 cards.mouseEnabled = cards.mouseChildren = cardsShow_ = false;  // he goes on at once
-                                kitchen_.userControl->rememberTap(tap.position);                // or its second half would start a machine
                                 end->wait = end->getElapsedTime();
                                 until_ = context_.pauseAnimControl->time + goes;
+                                if (context_.pauseAnimControl->time - since < toNotice)
+                                    context_.stage->tap(tap.position);  // nobody has seen them yet: he means what lies there
+                                else
+                                    kitchen_.userControl->rememberTap(tap.position);  // or its second half would start a machine
                             }));
     return length;
 }
