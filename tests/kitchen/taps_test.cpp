@@ -666,7 +666,9 @@ struct QuickTapsTest : TapsTest {
 };
 
 TEST_F(QuickTapsTest, TapsAheadOfTheChefDoWhatTheyDoWhenTheyWaitForHim) {
+    platform->stage->fingers = true;
     const Place bowl{"typ_glasses", {-28, -42}}, left{"typ_glasses", {-128, 8}}, waffle{"p_waffle_final_product_bubble", {-33, -10}};
+    const Place sundae{"typ_glasses", {0, -77}}, middle{"typ_glasses", {0, -16}}, foot{"typ_glasses", {0, 50}};
     const struct {
         const char *level, *machine;
         std::vector<Place> before, taps;
@@ -680,6 +682,14 @@ TEST_F(QuickTapsTest, TapsAheadOfTheChefDoWhatTheyDoWhenTheyWaitForHim) {
          "app_glasses",
          {{"btn_scoop_2"}, bowl, {"btn_scoop_2"}, bowl, {"btn_waffles"}},
          {left, {"btn_scoop_2"}, left, {"btn_scoop_2"}, {"typ_glasses", {132, 8}}}},
+        {"land002_lvl0012",
+         "app_glasses",
+         {{"btn_scoop_1"}, bowl, {"btn_scoop_2"}, bowl},
+         {{"app_lemonade"}, {"app_trash"}, sundae, {"app_trash"}, {"btn_scoop_1"}, middle, {"btn_scoop_2"}, middle}},
+        {"land002_lvl0012",
+         "app_glasses",
+         {{"btn_scoop_1"}, bowl, {"btn_scoop_2"}, bowl},
+         {{"app_lemonade"}, {"app_trash"}, sundae, {"app_trash"}, {"btn_scoop_1"}, foot, {"btn_scoop_2"}, foot}},
         {"land001_lvl0003", "app_grill", {{"btn_grill_1"}, {"app_soda"}}, {{"p_patty_final_product_bubble"}, {"typ_grill", {100, 100}}}},
         {"land001_lvl0003", "app_grill", {}, {{"btn_grill_1"}, {"app_soda"}, {"typ_grill"}}},
         {"land002_lvl0012",

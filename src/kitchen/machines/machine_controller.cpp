@@ -323,10 +323,15 @@ bool MachineController::isCertain(const AbstractMachine& machine) const {
 
 // How many will lie there once the chef has done all that he has been told: what he puts in becomes dishes, and otherwise he takes one.
 int MachineController::dishesLeft(const AbstractMachine& machine) const {
-    int dishes = machine.dishes();
-    for (const ActionData& errand : kitchen.avatar->errands())
-        if (const auto* const tap = tapOn(machine, errand))
-            dishes = AbstractMachine::plainButtonOf(tap) && dishes < 2 ? machine.dishesAtOnce() : std::max(dishes - 1, 0);
+    int dishes = machine.dishes(), missing = machine.partsMissing();
+    for (const ActionData& errand : kitchen.avatar->errands()) {
+        const auto* const tap = tapOn(machine, errand);
+        if (!tap) continue;
+        if (!AbstractMachine::plainButtonOf(tap) || dishes > 1)
+            dishes = std::max(dishes - 1, 0);
+        else if (--missing <= 0)
+            dishes = machine.dishesAtOnce();
+    }
     return dishes;
 }
 
@@ -348,15 +353,18 @@ std::optional<std::vector<std::shared_ptr<Product>>> MachineController::mayCarry
 
 // Of a whole machine: as long as there will be one. Who taps it again at once is only impatient.
 bool MachineController::meansDish(const AbstractMachine& machine, const TouchData& tapped) const {
+    if (machine.machineButtons.size() > 1) return !willHaveGone(machine);
     return dishesLeft(machine) > 0 || kitchen.avatar->newestErrand(tapped);
 }
 
-// Who taps there again at once is impatient, and who comes back later is anxious: both still mean the dish.
 bool MachineController::willHaveGone(const TouchData& tapped) const {
-    constexpr std::int64_t later = 1000;
     const auto* const dish = dynamic_cast<const FinalProductMachineButtonTouchData*>(tapped.get());
-    if (!dish) return false;
-    const AbstractMachine& machine = *find(dish->appVO)->model;
+    return dish && willHaveGone(*find(dish->appVO)->model);
+}
+
+// Who taps there again at once is impatient, and who comes back later is anxious: both still mean the dish.
+bool MachineController::willHaveGone(const AbstractMachine& machine) const {
+    constexpr std::int64_t later = 1000;
     const std::vector<ActionData> errands = kitchen.avatar->errands();
     const auto told =
         std::find_if(errands.rbegin(), errands.rend(), [&](const ActionData& errand) { return tapOn(machine, errand) != nullptr; });

@@ -154,7 +154,7 @@ TouchData MachineView::finalProductAt(stage::Point point) const {
 
 // It means its dish. Where there is only one ingredient it means that, too, as soon as there will be no dish.
 bool MachineView::isEntireMachineTouchable(bool meansDish) const {
-    const bool isDish = buttons_.size() == 1 ? meansDish : machine_.state() != AbstractMachine::STATE_WAITING;
+    const bool isDish = meansDish && (buttons_.size() == 1 || machine_.state() != AbstractMachine::STATE_WAITING);
     return looks_.takesTaps && (isDish || row_.buttons.empty());
 }
 
