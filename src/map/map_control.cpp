@@ -49,10 +49,12 @@ void IMapControl::move(stage::Event& event) {
 
 void IMapControl::release(stage::Event& event) {
     const auto from = std::exchange(pressed_, std::nullopt);
-    if (!from || context_.resetting || !context_.mapEvents->canClickMap() || context_.hudView->endsDoubleTap()) return;
+    if (!from || context_.resetting || context_.hudView->endsDoubleTap()) return;
+    const bool isFree = context_.mapEvents->canClickMap();
     const double across = event.position.x - from->x, down = event.position.y - from->y;
     const double moved = context_.mobileVersion ? std::abs(across) : std::hypot(across, down);  // a finger may slip up and down
     if (context_.tutorials->isShowing() || moved < (context_.mobileVersion ? fingerTremble : mouseTremble)) {
+        if (!isFree) return;
         const stage::DisplayObject* object = event.target;
         while (object && !tap(object->name)) object = object->parent();
         const bool isThere = object || tapStop(event.position);
@@ -65,8 +67,13 @@ void IMapControl::release(stage::Event& event) {
     }
     if (!context_.mobileVersion) return;
     const double swipe = moves_.back().place.x - moves_.front().place.x;
-    if (std::abs(swipe) > context_.metaData->getConstantsNumber("touch_flick_threshold", 50))
-        context_.mapView->panDirection(swipe < 0 ? 1 : -1);
+    const int way = swipe < 0 ? 1 : -1;
+    if (std::abs(swipe) <= context_.metaData->getConstantsNumber("touch_flick_threshold", 50)) return;
+    // A truck that drives by itself stops for him, unless the map is on its way with it.
+    const auto makesWay = [&] {
+        return !context_.mapPanels->isPanning() && context_.mapPanels->hasNeighbour(way) && context_.mapEvents->makeWay();
+    };
+    if (isFree || makesWay()) context_.mapView->panDirection(way);
 }
 
 bool IMapControl::tapStop(stage::Point place) const {

@@ -459,6 +459,23 @@ TEST_F(MapViewTest, ALockedLevelCantBeEnteredAndSaysWhy) {
     EXPECT_EQ(asked(), "");
 }
 
+TEST_F(MapViewTest, WhoSwipesWhileALevelOpensSeesTheNextPage) {
+    open(8);
+    for (const int after : {0, 1200, 2500}) {
+        world().mapPanels->panToLocation("land001");
+        platform->step(2000);
+        values().setPlayerScalar("land001_lvl0003", Locations::STATUS_JUST_UNLOCKED);
+        world().mapLocations->lookForUnlocks();
+        platform->step(after);
+        ASSERT_TRUE(world().mapView->isTruckMoving());
+        page(1);
+        platform->step(4000);
+        EXPECT_EQ(world().mapPanels->getCurrPanelIndex(), 1) << after;
+        EXPECT_EQ(asked(), "") << after;
+        EXPECT_EQ(world().mapLocations->statusOf("land001_lvl0003"), Locations::STATUS_UNLOCKED);
+    }
+}
+
 TEST_F(MapViewTest, ALevelThatOpensOutOfSightIsShown) {
     open(6);
     page(1);
