@@ -31,7 +31,7 @@
 namespace screens {
 namespace {
 
-constexpr std::int64_t betweenTaps = 300, untilBackKey = 500, toNotice = 800, untilAutoClick = 5000;  // milliseconds
+constexpr std::int64_t betweenTaps = 300, untilBackKey = 500, untilAutoClick = 5000;  // milliseconds
 
 // It isn't chosen, say, or what it stands for is switched off. Mouse and finger don't change that, though it can be tapped.
 bool looksOff(const stage::Clip& button) {
@@ -331,6 +331,7 @@ void ClipEventHandler::highlightButton(stage::Clip& button, bool on) {
 
 void ClipEventHandler::pressButton(stage::Clip& button) {
     if (looksOff(button)) return;
+    releaseButton();  // another one, by the other thumb
     clips::showState(&button, clips::ButtonState::down);
     pressed_ = std::static_pointer_cast<stage::Clip>(button.shared());
 }

@@ -32,6 +32,8 @@ struct PopupDescription {
 // own: see "How to add a popup" in ARCHITECTURE.md.
 class ClipEventHandler : public Page {
 public:
+    static constexpr std::int64_t toNotice = 800;  // milliseconds that a price must have shown
+
     ClipEventHandler(game::CorvaneContext& context, PopupDescription description);
     ~ClipEventHandler() override;
 

@@ -144,20 +144,25 @@ void Self::select(const Part& tapped) {
         popup_.selectItem(part.object->name);
 }
 
-// In the pause after another one, as quick thumbs tap. Only what costs something waits for its end, and comes first then: what others
-// lead to may change a price.
+// In the pause after another one, as quick thumbs tap. Only what costs something waits for its end, and whatever is tapped after it has
+// its turn then. But no price right after one that waits: that one may change it.
 bool Self::mayCount(const Part& part, stage::Point tap) const {
-    const bool isAnother = part.object != button_.lock() && !stage::Tap::areNear(buttonTap_, tap);
-    return isAnother && (waiting_.empty() || !popup_.costs(*part.object));
+    const auto last = button_.lock();
+    const bool isAnother = part.object != last && !stage::Tap::areNear(buttonTap_, tap);
+    return isAnother && (waiting_.empty() || !last || !popup_.costs(*last) || !popup_.costs(*part.object));
 }
 
 void Self::tapWaiting() {
-    while (popup_.takesTaps() && !waiting_.empty()) {
+    while (!waiting_.empty()) {
         const auto object = waiting_.front().lock();
-        waiting_.pop_front();
         const Part* const part = partOf(object.get());
         const bool isThere = part && object->visible && object->stage() && !context_.viewMaster->isCovered(*object);
-        if (isThere && popup_.isMeant(*part->object) && !context_.nativeShell->game.isTutorialShowing()) select(*part);
+        const bool isPrice = object && popup_.costs(*object);
+        if (isThere && !isPrice) popup_.endPause();
+        if (!popup_.takesTaps()) return;
+        waiting_.pop_front();
+        if (!isThere && !isPrice) waiting_.clear();  // it was to lead to what follows
+        if (isThere && popup_.isMeant(*object) && !context_.nativeShell->game.isTutorialShowing()) select(*part);
     }
 }
 

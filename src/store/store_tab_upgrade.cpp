@@ -29,6 +29,7 @@ void StoreTabUpgradeBase::buildUpgradeList() { sets_ = upgradeSetsOf(context_, t
 
 void StoreTabUpgradeBase::removeConnections() {
     celebration_.stop();
+    newPrice_.stop();
     list_.clear();
 }
 
@@ -135,18 +136,29 @@ void StoreTabUpgradeBase::showPrices(const content::UpgradeVO& upgrade, stage::C
     Cost all;
     for (const Cost& price : pricesOf(upgrade)) all.insert(all.end(), price.begin(), price.end());
     showCost(context_, all, &info, byName("align_container", &info));
+    newPrice_ = context_.platform->timers->after(screens::ClipEventHandler::toNotice, [] {});
 }
 
-// The row stays where it is until the tab opens anew. A tap too many doesn't buy what follows.
+// The row stays where it is until the tab opens anew. A tap too many doesn't buy what follows. Nearly all of it costs coins: who is quick
+// with them may not have seen yet that this one costs gems.
 void StoreTabUpgradeBase::buy(std::size_t price) {
     if (sets_.empty() || celebration_.running()) return;
     const UpgradeSetVO& set = *sets_[chosen_];
     const auto* const next = nextUpgradeOf(context_, set);
     if (!next || price >= pricesOf(*next).size()) return;
-    const auto* const aboveTheButton = byName("component_upgrade_element3", clip());
-    if (!buyUpgrade(context_, set, pricesOf(*next)[price], aboveTheButton)) return;
+    const Cost cost = pricesOf(*next)[price];
+    if (newPrice_.running() && context_.scalarUtil->getScalarTotals(cost, "ps_hardCash") > 0)
+        return makeJump(context_, byName("hard_currency", clip()));
+    if (!buyUpgrade(context_, set, cost, whereNumbersRise())) return;
     newItems_->removeUpgradedItemFromNewStatusList(set.uid);
     celebrate(*next);
+}
+
+// From the row: those of quick purchases don't lie on each other, nor on the next price. It may have been scrolled away.
+const stage::DisplayObject* StoreTabUpgradeBase::whereNumbersRise() const {
+    const stage::Clip& row = *rows_[chosen_];
+    const bool isInSight = list_.container() && list_.container()->viewBounds().contains({row.x, row.y});
+    return isInSight ? &row : byName("component_upgrade_element3", clip());
 }
 
 // What was bought shows its new look, in gold, before the next step takes its place.

@@ -45,6 +45,7 @@ private:
     void showLook(const content::UpgradeVO& upgrade, stage::Clip& info);
     void showPrices(const content::UpgradeVO& upgrade, stage::Clip& info);
     void buy(std::size_t price);
+    const stage::DisplayObject* whereNumbersRise() const;
     void celebrate(const content::UpgradeVO& bought);
     void goOn();
 
@@ -53,7 +54,7 @@ private:
     std::vector<std::shared_ptr<stage::Clip>> rows_;  // one for each set
     std::vector<bool> isNew_;                         // likewise
     std::size_t chosen_ = 0;
-    platform::Timers::Timer celebration_;
+    platform::Timers::Timer celebration_, newPrice_;  // nobody can have read it yet
     std::unique_ptr<StoreItemsNewStatusViewList> newItems_;
     screens::ScrollList list_;
 };

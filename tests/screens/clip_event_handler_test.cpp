@@ -220,6 +220,28 @@ TEST_F(PopupTest, TwoQuickThumbsPressTwoButtonsOneAfterTheOther) {
     EXPECT_EQ(taps, "left right left ");
 
     taps.clear();
+    for (const char* const button : {"right", "left", "right", "left", "right"}) tapButton("bank", button);
+    platform->step(310);
+    EXPECT_EQ(taps, "right left right left ") << "only prices wait";
+    platform->step(1000);
+    EXPECT_EQ(taps, "right left right left right ");
+
+    taps.clear();
+    for (const char* const button : {"right", "left", "right", "left", "right"}) tapButton("bank", button);
+    auto& other = *clips::FindChild::byName("left", platform->stage.get());
+    other.visible = false;
+    platform->step(1000);
+    other.visible = true;
+    EXPECT_EQ(taps, "right left right ") << "what was to lead to the last price has gone";
+
+    taps.clear();
+    popup->description_.costs = {"left", "right"};
+    for (const char* const button : {"left", "right", "left"}) tapButton("bank", button);
+    platform->step(1000);
+    EXPECT_EQ(taps, "left right ") << "nobody knows yet what it costs by then";
+    popup->description_.costs = {"right"};
+
+    taps.clear();
     for (const char* const button : {"left", "right", "left"}) tapButton("bank", button);
     clips::FindChild::byName("right", platform->stage.get())->visible = false;
     platform->step(1000);
@@ -354,6 +376,10 @@ TEST_F(PopupTest, AButtonIsDownAsLongAsAFingerRestsOnIt) {
     platform->step(310);
     EXPECT_EQ(look(), "up");
     EXPECT_EQ(taps, "left ");
+    tap(at(50));
+    tapButton("shop", "right");
+    platform->step(1000);
+    EXPECT_EQ(look(), "up") << "another thumb has pressed another one";
 }
 
 TEST_F(PopupTest, ANearMissSelectsTheNearestButton) {

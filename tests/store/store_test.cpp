@@ -37,6 +37,16 @@ struct StoreTest : game::GameTest {
         store().selectItem(button);
         platform->step(after);
     }
+    stage::Point middleOf(const char* button) const {
+        const stage::Rect box = clips::FindChild::byName(button, platform->stage.get())->bounds(*platform->stage);
+        return {box.x + box.width / 2, box.y + box.height / 2};
+    }
+    void tapAll(const std::vector<stage::Point>& places, int pace) const {
+        for (const stage::Point place : places) {
+            platform->stage->tap(place);
+            platform->step(pace);
+        }
+    }
     static double coinsFor(const content::UpgradeVO& step) {
         return content::ScalarUtil::splitScalarString(pricesOf(step).front().front()).amount;
     }
@@ -70,6 +80,52 @@ TEST_F(StoreTest, ABetterGrillTakesThePlaceOfTheOldOneAndCooksFasterInTheNextLev
     const auto grills = world().kitchenController->kitchen()->machines->getMachinesByClass("class_origin");
     ASSERT_FALSE(grills.empty());
     EXPECT_EQ(grills.front()->machineVO.uid, "app_grill_3");
+}
+
+TEST_F(StoreTest, QuickThumbsBuyOneAfterTheOther) {
+    for (const int pace : {50, 80, 110, 150, 200, 250}) {
+        SCOPED_TRACE(pace);
+        for (const char* const uid : {"up_grill", "up_buns", "up_soda"}) values().setPlayerScalar(uid, 0);
+        for (const char* const better : {"app_grill", "app_buns", "app_soda"}) values().setPlayerScalar(better, 1);
+        values().setPlayerScalar("ps_softCash", 10000);
+        values().setPlayerScalar("highest_level", 20);
+        open("");
+        const stage::Point price = middleOf("btn_upgrade"), grill = middleOf("PREFIX_UPGRADE_0"), buns = middleOf("PREFIX_UPGRADE_1"),
+                           soda = middleOf("PREFIX_UPGRADE_2");
+        tapAll({price, price, buns, price, price, soda, price}, pace);
+        platform->step(1000);
+        EXPECT_EQ(has("up_grill"), 1);
+        EXPECT_EQ(has("up_buns"), 1);
+        EXPECT_EQ(has("up_soda"), 1);
+        tapAll({grill, price, grill, price, grill, price}, pace);
+        platform->step(1000);
+        EXPECT_EQ(has("up_grill"), 2) << "he has chosen it once";
+
+        values().setPlayerScalar("ps_softCash", coinsFor(*nextUpgradeOf(world(), set("up_soda"))));
+        tapAll({soda, price, grill, price}, pace);
+        platform->step(1500);
+        EXPECT_EQ(has("up_soda"), 2);
+        EXPECT_EQ(has("up_grill"), 2);
+        EXPECT_TRUE(PopupMinimumPurchase::getInstance(world()).isVisible()) << "he is told what he lacks";
+        world().viewMaster->clearStackUntil("mapView");
+    }
+}
+
+TEST_F(StoreTest, WhoIsQuickWithCoinsPaysNoGemsUnseen) {
+    values().setPlayerScalar("up_grill", 3);
+    values().setPlayerScalar("app_grill_4", 1);
+    values().setPlayerScalar("ps_softCash", 10000);
+    values().setPlayerScalar("ps_hardCash", 100);
+    open("");
+    tapAll({middleOf("PREFIX_UPGRADE_1")}, 100);
+    const stage::Point price = middleOf("btn_upgrade"), grill = middleOf("PREFIX_UPGRADE_0"), buns = middleOf("PREFIX_UPGRADE_1");
+    tapAll({grill, price, buns, price}, 110);
+    platform->step(1000);
+    EXPECT_EQ(has("up_buns"), 1) << "coins may be paid at once";
+    EXPECT_EQ(has("ps_hardCash"), 100);
+    tapAll({grill, price}, 900);
+    EXPECT_EQ(has("up_grill"), 4);
+    EXPECT_LT(has("ps_hardCash"), 100);
 }
 
 TEST_F(StoreTest, OfTwoPricesTheOneIsPaidThatWasTapped) {
