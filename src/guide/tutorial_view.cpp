@@ -24,6 +24,7 @@
 #include "kitchen/kitchen.h"
 #include "kitchen/kitchen_controller.h"
 #include "kitchen/kitchen_input.h"
+#include "kitchen/kitchen_view.h"
 #include "reel/anim_control.h"
 #include "reel/path.h"
 #include "reel/task_anim.h"
@@ -158,14 +159,14 @@ void TutorialView::endTutorialStep() {
 }
 
 void TutorialView::endTutorialSequence() {
+    openSince_ = step_ ? std::numeric_limits<std::int64_t>::max() : answer_.time;  // nobody has answered a step that got stuck
     endTutorialStep();
     animList_->destroy(this);
     context_.tutLayer->removeChildren();
     animList_ = nullptr;
     scrimLayer_ = borderLayer_ = speechLayer_ = nullptr;
     if (std::exchange(isPressed_, false)) missedTaps_.keepFinger(time(), !isOver_);
-    kept_ = context_.nativeShell->game.isLevelPlaying() ? missedTaps_.places() : std::vector<stage::Point>();
-    endedAt_ = time();
+    keepPlaces();
     constexpr std::int64_t untilChefGoesOn = 50;  // with what he had been told before
     if (!missedTaps_.empty()) context_.clock->schedule(base::on<&TutorialView::makeUpForTaps>(this), untilChefGoesOn);
 }
@@ -297,18 +298,25 @@ bool TutorialView::hasBegun() const { return cameAt_ <= time(); }
 // A lesson that comes right after another one surprises as much as one in the rush.
 bool TutorialView::surprises() const { return context_.nativeShell->game.isLevelPlaying() || time() - answer_.time < 2 * toNotice; }
 
+// Whoever is in the middle of it sees the lesson only afterwards.
+bool TutorialView::goesOnTapping() const {
+    constexpr std::int64_t atMost = 2000, pause = 300;
+    return time() - cameAt_ < atMost && time() - missedAt_ < pause;
+}
+
 // Nobody can have seen the step yet, or it has been done already. In a kitchen it takes longer to notice the first one.
 bool TutorialView::comesTooEarly(const stage::Event& event) const {
     if (!shown_ || wasAhead_) return true;
     const bool isCooking = context_.nativeShell->game.isLevelPlaying();
     if (isNextButton(*event.target)) return isCooking && time() - cameAt_ < toReachForNext;
-    if (isCooking && time() - cameAt_ < toNotice) return true;
+    if (isCooking && (time() - cameAt_ < toNotice || (goesOnTapping() && !nearlyMeetsHole(event.position)))) return true;
     return surprises() && time() - shownAt_ < toNotice && !nearlyMeetsHole(event.position);
 }
 
 bool TutorialView::onlyExplains() const { return step_ && !step_->nextBtn.empty(); }
 
 void TutorialView::miss(const stage::Tap& tap) {
+    missedAt_ = tap.time;
     const bool isCooking = context_.nativeShell->game.isLevelPlaying(), mayBeAhead = hasBegun() || !isCooking;
     if (!isCooking && !stage::Tap::areNear(context_.stage->pressedAt(), tap.place)) return;  // a swipe
     // Once he has read what a lesson says about a popup, he goes on there.
@@ -351,9 +359,22 @@ bool TutorialView::isNextButton(const stage::DisplayObject& tapped) const {
     return next && next->contains(tapped);
 }
 
-// They seem to be lost, since nothing has shown them. Who taps them all again, in the same order, means it once.
+// Of the kitchen. What its display makes of late taps is another matter.
+void TutorialView::keepPlaces() {
+    kept_.clear();
+    endedAt_ = time();
+    if (!context_.nativeShell->game.isLevelPlaying()) return;
+    kept_ = missedTaps_.places();
+    const stage::Container& display = *context_.kitchenController->kitchen()->view->hudLayer;
+    std::erase_if(kept_, [&](stage::Point place) {
+        const auto object = context_.stage->objectAt(place);
+        return object && display.contains(*object);
+    });
+}
+
+// They seem to be lost, since nothing has shown them yet. Who taps them all again, in the same order, means it once.
 bool TutorialView::repeatsKept(stage::Point place) {
-    constexpr std::int64_t soon = 1500;
+    constexpr std::int64_t soon = 600;
     if (animList_) return false;
     const bool repeats = !kept_.empty() && stage::Tap::areNear(kept_.front(), place) && time() - endedAt_ < soon;
     kept_.erase(kept_.begin(), repeats ? kept_.begin() + 1 : kept_.end());
@@ -368,7 +389,7 @@ void TutorialView::makeUpForTaps() {
     if (!context_.nativeShell->game.isLevelPlaying())
         missedTaps_.takeOut([now = time()](const stage::Tap& tap) { return now - tap.time > soon; });
     const auto isFree = [this] { return !animList_; };  // else one of them has led to the next lesson
-    missedTaps_.makeUp(isFree, answer.time);
+    missedTaps_.makeUp(isFree, openSince_);
     answer_ = answer;
     isSecondTap_ = isSecondTap;
     if (!animList_) kept_ = kept;

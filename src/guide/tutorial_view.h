@@ -57,8 +57,10 @@ private:
     bool isNextButton(const stage::DisplayObject& tapped) const;
     bool hasBegun() const;  // the player has seen it, or could have
     bool comesTooEarly(const stage::Event& event) const;
+    bool goesOnTapping() const;
     void miss(const stage::Tap& tap);
     void makeUpForTaps();
+    void keepPlaces();
     bool repeatsKept(stage::Point place);
     bool isAhead(const stage::Tap& tap) const;
     bool wasOrdered() const;
@@ -91,7 +93,7 @@ private:
     std::int64_t cameAt_ = 0;  // the lesson, with its first step
     screens::MissedTaps missedTaps_;
     std::vector<stage::Point> kept_;  // while the last lesson showed, and not tapped again since
-    std::int64_t endedAt_ = 0;
+    std::int64_t endedAt_ = 0, openSince_ = 0, missedAt_ = 0;
     stage::Tap answer_;         // to the last step: its second half says nothing to the next one, nor to what lies below
     std::int64_t shownAt_ = 0;  // this step
     bool isSecondTap_ = false;

@@ -51,9 +51,11 @@ void IMapControl::release(stage::Event& event) {
     const auto from = std::exchange(pressed_, std::nullopt);
     if (!from || context_.resetting || context_.hudView->endsDoubleTap()) return;
     const bool isFree = context_.mapEvents->canClickMap();
+    const stage::Tap now{context_.platform->time->sinceStart(), *from};
     const double across = event.position.x - from->x, down = event.position.y - from->y;
     const double moved = context_.mobileVersion ? std::abs(across) : std::hypot(across, down);  // a finger may slip up and down
     if (context_.tutorials->isShowing() || moved < (context_.mobileVersion ? fingerTremble : mouseTremble)) {
+        lastTap_ = now;
         if (!isFree) return;
         const stage::DisplayObject* object = event.target;
         while (object && !tap(object->name)) object = object->parent();
@@ -69,9 +71,10 @@ void IMapControl::release(stage::Event& event) {
     const double swipe = moves_.back().place.x - moves_.front().place.x;
     const int way = swipe < 0 ? 1 : -1;
     if (std::abs(swipe) <= context_.metaData->getConstantsNumber("touch_flick_threshold", 50)) return;
-    // A truck that drives by itself stops for him, unless the map is on its way with it.
+    // The truck stops for him, unless the map is on its way with it, or this is a double tap that slips.
     const auto makesWay = [&] {
-        return !context_.mapPanels->isPanning() && context_.mapPanels->hasNeighbour(way) && context_.mapEvents->makeWay();
+        return !lastTap_.isRepeatedBy(now) && !context_.mapPanels->isPanning() && context_.mapPanels->hasNeighbour(way) &&
+               context_.mapEvents->makeWay();
     };
     if (isFree || makesWay()) context_.mapView->panDirection(way);
 }

@@ -19,6 +19,7 @@ void TapsBehind::listen(clips::ControlHarness& popup, bool isAnswer) {
     press_.reset();
     popup_ = popup.topLayer;
     context_.viewMaster->leaves(popup);
+    goesByItself_ = !isAnswer;
     isAnswer_ = isAnswer || context_.stage->pointerDown();
     answer_ = {time(), isAnswer_ ? context_.stage->pointer() : platform::nowhere};
     const auto pressed = std::dynamic_pointer_cast<stage::Container>(context_.stage->pressedOn());
@@ -31,8 +32,8 @@ void TapsBehind::listen(clips::ControlHarness& popup, bool isAnswer) {
 
 // Many people tap again, since nothing seems to happen, or use both thumbs.
 bool TapsBehind::repeatsAnswer(stage::Point place) const {
-    if (stage::Tap::areNear(answer_.place, place)) return true;
     const bool isSoon = time() - answer_.time < stage::doubleTap;
+    if (stage::Tap::areNear(answer_.place, place)) return isSoon || !goesByItself_;
     return (isFirst_ && context_.stage->isAlongPress()) || (isSoon && button_.contains(place));
 }
 

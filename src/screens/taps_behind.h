@@ -34,6 +34,7 @@ private:
     stage::Tap answer_;
     stage::Rect button_;                       // where it was, if it was one
     bool isAnswer_ = false, isFirst_ = false;  // nothing has been tapped since
+    bool goesByItself_ = false;
     MissedTaps taps_;
     std::optional<stage::Point> press_;  // of a finger that isn't up yet
     std::int64_t closedAt_ = 0;

@@ -12,11 +12,13 @@
 #include "kitchen/customers/loot_drops.h"
 #include "kitchen/kitchen.h"
 #include "kitchen/kitchen_controller.h"
+#include "kitchen/kitchen_state_machine.h"
 #include "kitchen/machines/machine.h"
 #include "kitchen/machines/machine_controller.h"
 #include "kitchen/machines/product_factory.h"
 #include "levels/popup_level_start.h"
 #include "map/locations.h"
+#include "screens/view_master.h"
 #include "stage/bitmap.h"
 #include "tests/game/game_test.h"
 #include "tests/kitchen/open_level.h"
@@ -555,7 +557,7 @@ TEST_F(TutorialStepsTest, WhoTapsAgainWhatHeTappedBeforeALessonMeansItOnce) {
     tap(grill);
     platform->step(2000);
     tap(next);
-    platform->step(1000);
+    platform->step(550);
     for (const bool wantsAnother : {false, true}) {
         tap(grill);
         EXPECT_EQ(byName("img_check_dropped", platform->stage.get()) != nullptr, wantsAnother);
@@ -584,6 +586,66 @@ TEST_F(TutorialStepsTest, WhoHasAnsweredALessonPausesTheLevelAtOnceAlsoWithTheOt
         tap(middleOf(*byName("s_pause_resume", platform->stage.get())));
         platform->step(1000);
     }
+}
+
+TEST_F(TutorialStepsTest, ALessonBreaksOffNoQuickRowOfTaps) {
+    debug::jumpToLevel(world(), "land001_lvl0003");
+    ASSERT_TRUE(waitForKitchen());
+    const kitchen::Kitchen& kitchen = *world().kitchenController->kitchen();
+    platform->step(1000);
+    kitchen.stateMachine->destroy();
+    platform->step(4000);
+    values().setPlayerScalar("tut_seq_short", TutorialModel::TUT_SEQ_STATE_AVAILABLE);
+    bus().dispatchKeyEvent("meta.data.ready");
+    tell("tut_short");
+    stage::Point next;
+    ASSERT_TRUE(findTap(next, 1));
+    for (const char* const place : {"btn_grill_1", "btn_fryer_1", "app_soda", "app_trash", "btn_buns", "app_trash"}) {
+        tap(middleOf(*byName(place, platform->stage.get())));
+        platform->step(150);
+    }
+    platform->step(1000);
+    tap(next);
+    platform->step(100);
+    EXPECT_EQ(kitchen.avatar->errands().size(), 6);
+}
+
+TEST_F(TutorialStepsTest, WhoHasTappedPauseBeforeALessonCanTapItAgainAfterwards) {
+    world().kitchenController->init();
+    ASSERT_TRUE(waitForKitchen());
+    platform->step(3000);
+    const stage::Point pause = middleOf(*byName("btn_pause", platform->stage.get()));
+    tell("tut_short");
+    stage::Point next;
+    ASSERT_TRUE(findTap(next, 1));
+    tap(pause);
+    platform->step(2000);
+    ASSERT_TRUE(showing());
+    tap(next);
+    platform->step(800);
+    EXPECT_FALSE(showing());
+    EXPECT_FALSE(world().viewMaster->popupShowing());
+    tap(pause);
+    platform->step(1000);
+    EXPECT_TRUE(world().viewMaster->popupShowing());
+}
+
+TEST_F(TutorialStepsTest, ALessonThatNobodySeesOpensNoPauseAtItsEnd) {
+    world().kitchenController->init();
+    ASSERT_TRUE(waitForKitchen());
+    platform->step(3000);
+    const stage::Point pause = middleOf(*byName("btn_pause", platform->stage.get()));
+    tell("tut_a");
+    stage::Point next;
+    ASSERT_TRUE(findTap(next, 1));
+    platform->step(1000);
+    tap(next);
+    platform->step(1500);
+    tap(pause);
+    for (int i = 0; i < 1000 && showing(); ++i) platform->step(17);
+    EXPECT_FALSE(showing());
+    platform->step(1000);
+    EXPECT_FALSE(world().viewMaster->popupShowing());
 }
 
 TEST_F(TutorialStepsTest, WhatIsSeenInTheRushIsToldLaterAndOnlyToThoseWhoSawIt) {

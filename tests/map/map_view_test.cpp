@@ -476,6 +476,16 @@ TEST_F(MapViewTest, WhoSwipesWhileALevelOpensSeesTheNextPage) {
     }
 }
 
+TEST_F(MapViewTest, ADoubleTapOnALevelWhoseSecondHalfSlipsTurnsNoPage) {
+    open(8);
+    const stage::Point dot = placeOf("land001_lvl0003");
+    tap(dot);
+    platform->step(130);
+    drag(dot, {dot.x - 75, dot.y});
+    platform->step(4000);
+    EXPECT_EQ(asked(), "land001_lvl0003");
+}
+
 TEST_F(MapViewTest, ALevelThatOpensOutOfSightIsShown) {
     open(6);
     page(1);

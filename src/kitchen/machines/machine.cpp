@@ -142,12 +142,12 @@ int AbstractMachine::dishesAtOnce() const {
     return places > 0 ? places + std::max(1, kitchen.machines->getMachineServingBonus(machineVO)) - 1 : 0;
 }
 
-int AbstractMachine::partsMissing() const {
-    const bool gathers = pending_.size() == machineButtons.size() && std::ranges::none_of(machineButtons, [](const MachineButton& button) {
-                             return button.productComponent.has_value();
-                         });
-    return gathers ? static_cast<int>(std::ranges::count(pending_, nullptr)) : 1;
+bool AbstractMachine::gathers() const {
+    const auto isPlace = [](const MachineButton& button) { return !button.productComponent; };
+    return pending_.size() == machineButtons.size() && std::ranges::all_of(machineButtons, isPlace);
 }
+
+int AbstractMachine::partsMissing() const { return gathers() ? static_cast<int>(std::ranges::count(pending_, nullptr)) : 1; }
 
 bool AbstractMachine::isFreePlace(const MachineButtonTouchData& button) const {
     return !button.productComponent && pending_.size() == machineButtons.size() && !pending_[button.buttonIdx];

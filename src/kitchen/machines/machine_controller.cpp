@@ -353,7 +353,7 @@ std::optional<std::vector<std::shared_ptr<Product>>> MachineController::mayCarry
 
 // Of a whole machine: as long as there will be one. Who taps it again at once is only impatient.
 bool MachineController::meansDish(const AbstractMachine& machine, const TouchData& tapped) const {
-    if (machine.machineButtons.size() > 1) return !willHaveGone(machine);
+    if (machine.machineButtons.size() > 1) return !machine.gathers() || !willHaveGone(machine);
     return dishesLeft(machine) > 0 || kitchen.avatar->newestErrand(tapped);
 }
 
