@@ -24,7 +24,6 @@
 #include "kitchen/kitchen.h"
 #include "kitchen/kitchen_controller.h"
 #include "kitchen/kitchen_input.h"
-#include "kitchen/kitchen_view.h"
 #include "reel/anim_control.h"
 #include "reel/path.h"
 #include "reel/task_anim.h"
@@ -143,7 +142,7 @@ void TutorialView::startTutorialStep(const content::TutorialStepVO& step) {
     step_ = &step;
     highlighted_.reset();
     clickObject_.reset();
-    wasAhead_ = hasBegun() && missedTaps_.takeOut([this](const stage::Tap& tap) { return isAhead(tap); });
+    wasAhead_ = hasBegun() && !onlyExplains() && missedTaps_.takeOut([this](const stage::Tap& tap) { return isAhead(tap); });
     reel::TaskAnim::make(*animList_, {.wait = base::toInt64(step.delay * 1000)})->addTask([this] {
         waitsSince_ = time();
         nextSearch_ = 0;
@@ -298,10 +297,11 @@ bool TutorialView::hasBegun() const { return cameAt_ <= time(); }
 // A lesson that comes right after another one surprises as much as one in the rush.
 bool TutorialView::surprises() const { return context_.nativeShell->game.isLevelPlaying() || time() - answer_.time < 2 * toNotice; }
 
-// Whoever is in the middle of it sees the lesson only afterwards.
-bool TutorialView::goesOnTapping() const {
+// Whoever is in the middle of it sees the lesson only afterwards. What the lesson wants, and its words, he means.
+bool TutorialView::goesOnTapping(const stage::Event& event) const {
     constexpr std::int64_t atMost = 2000, pause = 300;
-    return time() - cameAt_ < atMost && time() - missedAt_ < pause;
+    const bool meansLesson = speechLayer_->contains(*event.target) || (!clickObject_.expired() && nearlyMeetsHole(event.position));
+    return !meansLesson && time() - cameAt_ < atMost && time() - missedAt_ < pause;
 }
 
 // Nobody can have seen the step yet, or it has been done already. In a kitchen it takes longer to notice the first one.
@@ -309,7 +309,7 @@ bool TutorialView::comesTooEarly(const stage::Event& event) const {
     if (!shown_ || wasAhead_) return true;
     const bool isCooking = context_.nativeShell->game.isLevelPlaying();
     if (isNextButton(*event.target)) return isCooking && time() - cameAt_ < toReachForNext;
-    if (isCooking && (time() - cameAt_ < toNotice || (goesOnTapping() && !nearlyMeetsHole(event.position)))) return true;
+    if (isCooking && (time() - cameAt_ < toNotice || goesOnTapping(event))) return true;
     return surprises() && time() - shownAt_ < toNotice && !nearlyMeetsHole(event.position);
 }
 
@@ -359,17 +359,12 @@ bool TutorialView::isNextButton(const stage::DisplayObject& tapped) const {
     return next && next->contains(tapped);
 }
 
-// Of the kitchen. What its display makes of late taps is another matter.
+// Late taps on the button for a pause mean nothing: who taps it again wants one.
 void TutorialView::keepPlaces() {
-    kept_.clear();
+    kept_ = context_.nativeShell->game.isLevelPlaying() ? missedTaps_.places() : std::vector<stage::Point>();
     endedAt_ = time();
-    if (!context_.nativeShell->game.isLevelPlaying()) return;
-    kept_ = missedTaps_.places();
-    const stage::Container& display = *context_.kitchenController->kitchen()->view->hudLayer;
-    std::erase_if(kept_, [&](stage::Point place) {
-        const auto object = context_.stage->objectAt(place);
-        return object && display.contains(*object);
-    });
+    const auto* const pause = byName("btn_pause", context_.stage.get());
+    std::erase_if(kept_, [&](stage::Point place) { return pause && pause->bounds(*context_.stage).contains(place); });
 }
 
 // They seem to be lost, since nothing has shown them yet. Who taps them all again, in the same order, means it once.
@@ -378,6 +373,7 @@ bool TutorialView::repeatsKept(stage::Point place) {
     if (animList_) return false;
     const bool repeats = !kept_.empty() && stage::Tap::areNear(kept_.front(), place) && time() - endedAt_ < soon;
     kept_.erase(kept_.begin(), repeats ? kept_.begin() + 1 : kept_.end());
+    if (repeats) endedAt_ = time();
     return repeats;
 }
 

@@ -57,7 +57,7 @@ private:
     bool isNextButton(const stage::DisplayObject& tapped) const;
     bool hasBegun() const;  // the player has seen it, or could have
     bool comesTooEarly(const stage::Event& event) const;
-    bool goesOnTapping() const;
+    bool goesOnTapping(const stage::Event& event) const;
     void miss(const stage::Tap& tap);
     void makeUpForTaps();
     void keepPlaces();
