@@ -301,6 +301,16 @@ struct TutorialStepsTest : TutorialTest {
         tap(place);
         platform->step(500);
     }
+    // A lesson comes while he cooks. Where he answers it.
+    stage::Point interrupt(const char* trigger) {
+        world().kitchenController->init();
+        EXPECT_TRUE(waitForKitchen());
+        platform->step(3000);
+        tell(trigger);
+        stage::Point next;
+        EXPECT_TRUE(findTap(next, 1));
+        return next;
+    }
     double earned() const { return values().getPlayerScalar("ps_hardCash") - gems; }
 
     double gems = 0;
@@ -547,22 +557,19 @@ TEST_F(TutorialStepsTest, AFingerThatWasOnItsWayDoesntEndALessonAndTheKitchenHea
 }
 
 TEST_F(TutorialStepsTest, WhoTapsAgainWhatHeTappedBeforeALessonMeansItOnce) {
-    world().kitchenController->init();
-    ASSERT_TRUE(waitForKitchen());
-    platform->step(3000);
-    const stage::Point grill = middleOf(*byName("btn_grill_1", platform->stage.get()));
-    tell("tut_short");
-    stage::Point next;
-    ASSERT_TRUE(findTap(next, 1));
-    tap(grill);
+    const stage::Point next = interrupt("tut_short"), bin = middleOf(*byName("app_trash", platform->stage.get()));
+    const auto crosses = [this] { return clips::FindChild::byNameWithDuplicates("img_check_dropped", platform->stage.get()).size(); };
+    tap(bin);
     platform->step(2000);
     tap(next);
-    platform->step(550);
-    for (const bool wantsAnother : {false, true}) {
-        tap(grill);
-        EXPECT_EQ(byName("img_check_dropped", platform->stage.get()) != nullptr, wantsAnother);
-        platform->step(500);
-    }
+    platform->step(500);
+    ASSERT_EQ(crosses(), 1) << "there is nothing to throw away";
+    tap(bin);
+    EXPECT_EQ(crosses(), 1);
+    platform->step(2000);
+    ASSERT_EQ(crosses(), 0);
+    tap(bin);
+    EXPECT_EQ(crosses(), 1) << "he wants another one";
 }
 
 TEST_F(TutorialStepsTest, WhoHasAnsweredALessonPausesTheLevelAtOnceAlsoWithTheOtherThumb) {
@@ -611,13 +618,7 @@ TEST_F(TutorialStepsTest, ALessonBreaksOffNoQuickRowOfTaps) {
 }
 
 TEST_F(TutorialStepsTest, WhoHasTappedPauseBeforeALessonCanTapItAgainAfterwards) {
-    world().kitchenController->init();
-    ASSERT_TRUE(waitForKitchen());
-    platform->step(3000);
-    const stage::Point pause = middleOf(*byName("btn_pause", platform->stage.get()));
-    tell("tut_short");
-    stage::Point next;
-    ASSERT_TRUE(findTap(next, 1));
+    const stage::Point next = interrupt("tut_short"), pause = middleOf(*byName("btn_pause", platform->stage.get()));
     tap(pause);
     platform->step(2000);
     ASSERT_TRUE(showing());
@@ -631,13 +632,7 @@ TEST_F(TutorialStepsTest, WhoHasTappedPauseBeforeALessonCanTapItAgainAfterwards)
 }
 
 TEST_F(TutorialStepsTest, ALessonThatNobodySeesOpensNoPauseAtItsEnd) {
-    world().kitchenController->init();
-    ASSERT_TRUE(waitForKitchen());
-    platform->step(3000);
-    const stage::Point pause = middleOf(*byName("btn_pause", platform->stage.get()));
-    tell("tut_a");
-    stage::Point next;
-    ASSERT_TRUE(findTap(next, 1));
+    const stage::Point next = interrupt("tut_a"), pause = middleOf(*byName("btn_pause", platform->stage.get()));
     platform->step(1000);
     tap(next);
     platform->step(1500);
