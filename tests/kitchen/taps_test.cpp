@@ -347,7 +347,9 @@ TEST_F(TapsTest, ATapThatComesTooEarlyCostsNothingElseThatWasPlanned) {
     tap(middleOf("app_soda"));
     tap(middleOf("btn_grill_2"));
     tap(middleOf("typ_grill"));
-    EXPECT_EQ(waitingActions(), 1) << "that patty isn't even on the grill";
+    tap(middleOf("btn_buns"));
+    letTheChefFinish();
+    EXPECT_EQ(chef.getAvatarProducts().size(), 1) << "the patty is on its bun, though the sausages weren't done";
 }
 
 TEST_F(TapsTest, TheChefWaitsForWhatIsAsGoodAsDone) {
@@ -692,6 +694,7 @@ TEST_F(QuickTapsTest, TapsAheadOfTheChefDoWhatTheyDoWhenTheyWaitForHim) {
          {{"app_lemonade"}, {"app_trash"}, sundae, {"app_trash"}, {"btn_scoop_1"}, foot, {"btn_scoop_2"}, foot}},
         {"land001_lvl0003", "app_grill", {{"btn_grill_1"}, {"app_soda"}}, {{"p_patty_final_product_bubble"}, {"typ_grill", {100, 100}}}},
         {"land001_lvl0003", "app_grill", {}, {{"btn_grill_1"}, {"app_soda"}, {"typ_grill"}}},
+        {"land001_lvl0008", "app_grill", {}, {{"btn_grill_1"}, {"app_soda"}, {"typ_grill"}}},
         {"land002_lvl0012",
          "app_waffles",
          {{"btn_waffles"}, {"btn_scoop_1"}, {"app_trash"}},

@@ -217,6 +217,8 @@ void MachineController::pauseMachineSounds(bool pause) {
 // Taps
 
 void MachineController::selectElement(const TouchData& tapped) {
+    const TouchData toCome = ignores(tapped) ? dishToComeAt(context.stage->pointer()) : nullptr;
+    if (toCome) return selectElement(toCome);
     constexpr std::int64_t soon = 2000;
     const std::int64_t now = context.platform->time->sinceStart();
     const TouchData before = std::exchange(lastMeant_, nullptr);
