@@ -14,7 +14,7 @@
 namespace debug {
 namespace {
 
-constexpr std::int64_t usual = 10000, usualForObjects = 3000;  // milliseconds
+constexpr std::int64_t usual = 10000, usualForObjects = 3000, whileLoading = 30000;  // milliseconds
 
 bool isNumber(std::string_view text) { return !text.empty() && text.find_first_not_of("0123456789") == std::string_view::npos; }
 
@@ -159,7 +159,7 @@ ScriptDriver::Result ScriptDriver::press(stage::Point point) {
 ScriptDriver::Result ScriptDriver::tap(const std::vector<std::string>& words) {
     if (step_ > 0) return press(pressedAt_);
     const auto object = find(words[1]);
-    const bool late = passed() > patience * usualForObjects;
+    const bool late = passed() > patience * (find("s_loading") ? whileLoading : usualForObjects);
     if (!object && late) throw Failure{"it is not to be seen"};
     if (!object) return Result::goesOn;
     const stage::Rect box = object->bounds(*object->stage());

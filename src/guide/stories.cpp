@@ -54,7 +54,7 @@ void Stories::connect() {
 // ---- When
 
 bool Stories::checkForStory(const std::string& event) {
-    if (context_.tutorials->isShowing()) return false;
+    if (context_.tutorials->isShowing()) return context_.tutorials->isEnding();
     if (!waitedFor_) context_.dispatcher->dispatchKeyEvent(event, context_.currLevel);
     return waitedFor_ = isShowing();
 }

@@ -56,7 +56,7 @@ void IMapControl::release(stage::Event& event) {
     const double moved = context_.mobileVersion ? std::abs(across) : std::hypot(across, down);  // a finger may slip up and down
     if (context_.tutorials->isShowing() || moved < (context_.mobileVersion ? fingerTremble : mouseTremble)) {
         lastTap_ = now;
-        if (!isFree) return;
+        if (!isFree) return chooseInstead(event);
         const stage::DisplayObject* object = event.target;
         while (object && !tap(object->name)) object = object->parent();
         const bool isThere = object || tapStop(event.position);
@@ -77,6 +77,14 @@ void IMapControl::release(stage::Event& event) {
                context_.mapEvents->makeWay();
     };
     if (isFree || makesWay()) context_.mapView->panDirection(way);
+}
+
+// The truck, or a level that opens, makes way for one that he would rather play.
+void IMapControl::chooseInstead(const stage::Event& event) const {
+    const stage::Clip* const stop = context_.levelDots->findClosestStop(event.position);
+    const bool isOpen = stop && context_.mapLocations->statusOf(stop->name) == Locations::STATUS_UNLOCKED;
+    const bool isLevel = isOpen && context_.metaData->find<content::LevelsVO>(stop->name);
+    if (isLevel && !context_.mapPanels->isPanning() && context_.mapView->movesByItself()) context_.mapEvents->leadTo(stop->name);
 }
 
 bool IMapControl::tapStop(stage::Point place) const {

@@ -41,6 +41,7 @@ private:
     bool tap(std::string_view name) const;   // false: nobody's name
     const content::GateVO* hiddenGateBefore(std::string_view level) const;
     void explain(std::string_view shut) const;
+    void chooseInstead(const stage::Event& event) const;
 
     game::CorvaneContext& context_;
     std::optional<stage::Point> pressed_;  // where; none while nothing is

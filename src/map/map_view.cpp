@@ -181,6 +181,7 @@ void MapView::moveTruck(std::string_view level, bool byItself) {
     looksElsewhere_ = looksElsewhere_ && byItself;
     if (isOnItsWayTo(level)) return;
     givesWay_ = true;
+    byItself_ = byItself;
     truck_.drive(level, [this, level = std::string(level)] {
         if (!isHeld_) context_.mapEvents->truckStopped(level);
     });
@@ -220,7 +221,7 @@ bool MapView::holdTruck() {
 
 void MapView::keepBusy(std::int64_t wait, base::Callback<bool()> task, bool byItself) {
     rest();
-    givesWay_ = byItself;
+    givesWay_ = byItself_ = byItself;
     busy_ = context_.animControl->attachAnimList(this, mapPanLayer_);
     reel::TaskAnim::make(*busy_, {.wait = wait})->addTask(std::move(task));
 }

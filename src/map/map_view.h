@@ -56,6 +56,7 @@ public:
     void moveTruck(std::string_view level, bool byItself = false);                 // and tells `MapEventHandler::truckStopped`
     void moveTruckToTollGate(const content::GateVO& gate, bool byItself = false);  // of either kind. Its popup opens there
     bool holdTruck();                                                              // he does. False: there is no way back
+    bool movesByItself() const { return isTruckMoving() && byItself_; }            // and not to what the player has chosen
 
     // With a flourish, wherever it is; then the truck goes there. False: it can't be seen on this map.
     bool showUnlocked(std::string_view level);
@@ -86,7 +87,8 @@ private:
     SpecialLandDoor specialLandDoor_;
     std::shared_ptr<reel::AnimList> busy_;    // a level opens, a world changes
     bool givesWay_ = false, isHeld_ = false;  // the truck, or the level that opens, where a button is tapped
-    bool looksElsewhere_ = false;             // the player has gone there by himself since the map shows
+    bool byItself_ = false;
+    bool looksElsewhere_ = false;  // the player has gone there by himself since the map shows
     bool loading_ = false, greeted_ = false;
 };
 

@@ -35,12 +35,14 @@ void Self::reset(const std::shared_ptr<clips::ControlHarness>& harness, const st
     harness_ = harness;
     skin_ = skin;
     if (!harness) return;
-    last_ = {context_.platform->time->sinceStart(), context_.stage->pointer()};
+    comeIn();
     harness->addEventListener(stage::events::mouseUp, base::on<&ClipEventHandler::releaseButton>(&popup_), context_.stage.get());
     // The whole screen hears it, not only the popup: buttons often stand on its edge.
     if (context_.mobileVersion)
         harness->addEventListener(stage::events::click, base::on<&Self::tappedBeside>(this), harness->topLayer.get());
 }
+
+void Self::comeIn() { last_ = {context_.platform->time->sinceStart(), context_.stage->pointer()}; }
 
 void Self::connectButtonWithMovieClip(stage::Clip& button, Tap tap, bool hover) {
     constexpr double ofPrices = 27;  // who taps what stands below a price wants to buy nothing

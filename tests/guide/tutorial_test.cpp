@@ -240,18 +240,26 @@ TEST_F(CardLessonTest, WhoTapsCookBeforeItShowsCooksOnceHeHasReadIt) {
     EXPECT_TRUE(wait("kitchen_init_complete"));
 }
 
-TEST_F(TutorialTest, OnASlowPhoneTheNextLessonComesThoughTheFirstIsJustEnding) {
-    constexpr std::int64_t slowFrame = 400;  // the truck arrives within it
+TEST_F(TutorialTest, OnASlowPhoneTheNextLessonComesThoughTheFirstIsJustEndingAndSoDoesAStory) {
+    constexpr std::int64_t slowFrame = 400;  // the truck arrives within it, and a popup goes
+    const auto passSlowly = [&] {
+        for (int frame = 0; frame < 10; ++frame) {
+            dynamic_cast<base::SteppedTime&>(*platform->time).step(slowFrame);
+            platform->turn(slowFrame);
+        }
+    };
     start();
-    stage::Point level;
+    stage::Point level, cook;
     ASSERT_TRUE(findTap(level));
     tap(level);
-    for (int frame = 0; frame < 10; ++frame) {
-        dynamic_cast<base::SteppedTime&>(*platform->time).step(slowFrame);
-        platform->turn(slowFrame);
-    }
+    passSlowly();
     EXPECT_EQ(values().getPlayerScalar("tut_seq_map"), TutorialModel::TUT_SEQ_STATE_COMPLETED);
-    EXPECT_TRUE(showing()) << "which button begins the level";
+    ASSERT_TRUE(showing() && findTap(cook)) << "which button begins the level";
+    platform->stage->pointerPressed(cook);
+    platform->stage->pointerReleased(cook);
+    passSlowly();
+    EXPECT_EQ(values().getPlayerScalar("tut_seq_start"), TutorialModel::TUT_SEQ_STATE_COMPLETED);
+    EXPECT_TRUE(world().stories->isShowing());
 }
 
 TEST_F(TutorialTest, ANewSessionInPlaceTeachesNothingByItself) {

@@ -583,6 +583,22 @@ TEST_F(MapViewTest, WhoIsLedToALevelWhileAnotherOneOpensGetsTheCardOfHis) {
         }
 }
 
+TEST_F(MapViewTest, WhoTapsALevelWhileAnotherOneOpensByItselfGetsTheCardOfHis) {
+    open(3);
+    for (const int after : {0, 900, 2300}) {
+        values().setPlayerScalar("land001_lvl0004", Locations::STATUS_JUST_UNLOCKED);
+        world().mapLocations->lookForUnlocks();
+        platform->step(after);
+        ASSERT_TRUE(world().mapView->isTruckMoving());
+        platform->stage->tap(placeOf("land001_lvl0002"));
+        platform->step(4000);
+        EXPECT_EQ(asked(), "land001_lvl0002") << after;
+        levels::PopupLevelStart::getInstance(world()).close();
+        platform->step(4000);
+        EXPECT_EQ(asked(), "") << after;
+    }
+}
+
 // He was in the store meanwhile.
 TEST_F(MapViewTest, TheTruckGoesOnToTheStopThatIsTappedWhileItDrivesThereByItself) {
     open(5);
