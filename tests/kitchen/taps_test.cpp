@@ -576,24 +576,45 @@ TEST_F(TapsTest, ATapOnTheBowlAddsAScoopAndOneOnTheScoopThereTakesIt) {
         double inwards, down;
         bool takes;
     } taps[] = {{0, -40, true}, {0, 30, false}, {75, 0, false}};
-    for (const int place : {0, 1})
-        for (const auto& [inwards, down, takes] : taps) {
-            SCOPED_TRACE(std::to_string(place) + ": " + std::to_string(inwards) + " " + std::to_string(down));
+    for (const auto& [inwards, down, takes] : taps) {
+        SCOPED_TRACE(std::to_string(inwards) + " " + std::to_string(down));
+        enterAlone("land002_lvl0016");
+        const AbstractMachine& bowl = machineOf("app_glasses");
+        const stage::Point there = middleOf("btn_glass_1");
+        const auto tapWithAScoop = [&](stage::Point point) {
+            kitchen().avatar->giveAvatarProduct(
+                kitchen().products->createProduct("p_scoop", {{*world().metaData, "c_scoop", "i_vanilla"}}));
+            platform->step(400);
+            tap(point);
+            letTheChefFinish();
+        };
+        tapWithAScoop(there);
+        ASSERT_TRUE(bowl.pendingProducts()[0]);
+        tapWithAScoop({there.x + inwards, there.y + down});
+        EXPECT_EQ(kitchen().avatar->getAvatarProducts().size(), takes ? 2 : 0);
+        EXPECT_EQ(bowl.state(), takes ? AbstractMachine::STATE_WAITING : AbstractMachine::STATE_READY);
+    }
+}
+
+TEST_F(TapsTest, TheFirstScoopLiesBelowWhereverInTheBowlItIsTapped) {
+    for (const int beside : {-8, 8, 80})
+        for (const int between : {65, 450}) {
+            SCOPED_TRACE(std::to_string(beside) + " " + std::to_string(between));
             enterAlone("land002_lvl0016");
-            const AbstractMachine& bowl = machineOf("app_glasses");
-            const stage::Point there = middleOf(place == 0 ? "btn_glass_1" : "btn_glass_2");
-            const auto tapWithAScoop = [&](stage::Point point) {
-                kitchen().avatar->giveAvatarProduct(
-                    kitchen().products->createProduct("p_scoop", {{*world().metaData, "c_scoop", "i_vanilla"}}));
-                platform->step(400);
-                tap(point);
-                letTheChefFinish();
-            };
-            tapWithAScoop(there);
-            ASSERT_TRUE(bowl.pendingProducts()[place]);
-            tapWithAScoop({there.x + (place == 0 ? inwards : -inwards), there.y + down});
-            EXPECT_EQ(kitchen().avatar->getAvatarProducts().size(), takes ? 2 : 0);
-            EXPECT_EQ(bowl.state(), takes ? AbstractMachine::STATE_WAITING : AbstractMachine::STATE_READY);
+            const auto& hands = kitchen().avatar->getAvatarProducts();
+            const stage::Point vanilla = middleOf("btn_scoop_1"), chocolate = middleOf("btn_scoop_2");
+            const stage::Point bowl{clips::FindChild::byName("btn_glass_2", &stage())->bounds(stage()).x + beside,
+                                    middleOf("btn_glass_2").y};
+            const stage::Point sundae =
+                kitchen().machines->getMachineViewByVO(machineOf("app_glasses").machineVO)->getCheckmarkFinalProductPos(0);
+            for (int sundaes = 0; sundaes < 2; ++sundaes)
+                for (const stage::Point place : {chocolate, bowl, vanilla, bowl, sundae}) {
+                    tap(place);
+                    platform->step(between);
+                }
+            letTheChefFinish();
+            ASSERT_EQ(hands.size(), 2);
+            for (const auto& dish : hands) EXPECT_EQ(dish->components()[0].ingredientUID(), "i_vanilla") << "on top";
         }
 }
 

@@ -256,6 +256,7 @@ void MachineController::selectElement(const TouchData& tapped) {
         view.selectMachineButton(0);
         action = view.buttonTouchData(0);
     }
+    if (repeatsUnseen(action)) return;
     if (!isFreePlace) otherwise = ifUnexpected(*machine, tapped, action);
     AvatarController& chef = *kitchen.avatar;
     const stage::Point place = touch->appVO.avatarLocation;
@@ -276,6 +277,21 @@ void MachineController::selectElement(const TouchData& tapped) {
         errand->otherwise = otherwise;
     }
     lastMeant_ = action;
+}
+
+void MachineController::showsErrands() {
+    seenSince_ = context.platform->time->sinceStart();
+    unseen_.clear();
+    for (const ActionData& errand : kitchen.avatar->errands()) unseen_.push_back(errand.touchData);
+}
+
+// He has tapped the same before and takes it for lost.
+bool MachineController::repeatsUnseen(const TouchData& action) {
+    constexpr std::int64_t soon = 600;
+    const auto told = std::ranges::find(unseen_, action);
+    if (told == unseen_.end() || context.platform->time->sinceStart() - seenSince_ > soon) return false;
+    unseen_.erase(told);
+    return true;
 }
 
 bool MachineController::ignores(const TouchData& tapped) const {
@@ -374,14 +390,15 @@ bool MachineController::willHaveGone(const AbstractMachine& machine) const {
     return context.animControl->time - told->toldAt < later && dishesLeft(machine) == 0;
 }
 
-// Who taps a free place means any of them: the one for which the chef has been sent least often.
+// Who taps a free place means any of them: the one for which the chef has been sent least often, and of several the first. So what is
+// tapped first lies below, whichever half of the bowl the finger meets.
 TouchData MachineController::freePlace(const Machine& machine, const TouchData& tapped, const std::vector<ActionData>& errands) {
     const auto& lying = machine.model->pendingProducts();
     const auto sent = [&](int place) { return std::ranges::count(errands, machine.view->buttonTouchData(place), &ActionData::touchData); };
-    int best = static_cast<const MachineButtonTouchData&>(*tapped).buttonIdx;
+    int best = -1;
     for (int place = 0; place < static_cast<int>(lying.size()); ++place)
-        if (!lying[place] && (lying[best] || sent(place) < sent(best))) best = place;
-    return machine.view->buttonTouchData(best);
+        if (!lying[place] && (best < 0 || sent(place) < sent(best))) best = place;
+    return best < 0 ? tapped : machine.view->buttonTouchData(best);
 }
 
 // Who brings nothing for a dish that lacks its last part means what he has tapped there.
