@@ -61,6 +61,7 @@ public:
 
     // Whoever taps again, since nothing seems to happen, hits what has just come in under his finger. Where a tap costs something, that
     // one doesn't count.
+    bool isNoticed() const;  // the player can have seen it
     bool isMeant(const stage::DisplayObject& tapped) const;
     bool costs(const stage::DisplayObject& tapped) const { return base::has(description_.costs, tapped.name); }
 
@@ -73,8 +74,6 @@ protected:
     PopupDescription description_;    // may change before it opens: another clip for another world
     bool buttonClickEnabled_ = true;  // taps count; true again after each pause, or when a popup presses its own buttons
 
-    // Where a tap costs something: before the player can have noticed the popup, it was meant for what was there.
-    bool isNoticed() const;
     void countAsNew();  // from now on, since the same button means something else
     bool passOver();    // such a tap, or the back key, which may try again. Always false, for `selectItem`
 

@@ -198,7 +198,11 @@ void Self::tappedBeside(stage::Event& event) {
     nearest ? press(*nearest) : popup_.tappedNowhere();
 }
 
-void Self::pressed(stage::Event& event) { popup_.pressButton(static_cast<stage::Clip&>(*event.currentTarget)); }
+// However long the finger stays down then.
+void Self::pressed(stage::Event& event) {
+    if (!popup_.isNoticed()) context_.stage->countAsLate();
+    popup_.pressButton(static_cast<stage::Clip&>(*event.currentTarget));
+}
 
 void Self::over(stage::Event& event) {
     const Part* const part = partOf(event.currentTarget);

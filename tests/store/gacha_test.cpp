@@ -103,6 +103,26 @@ TEST_F(GachaTest, AFingerThatMeantWhatWasThereBeforePaysNoTurn) {
     EXPECT_NE(purse(), all);
 }
 
+TEST_F(GachaTest, AFingerThatWasDownBeforeThePriceCouldBeReadPaysNoTurnHoweverLateItGoesUp) {
+    open();
+    playFreeTurn();
+    platform->step(2000);
+    popup().selectItem("btn_close_gacha");
+    platform->step(2000);
+    const auto all = purse();
+    PopupGachaMachineMain::show(world());
+    platform->step(600);
+    const stage::Rect area = clips::FindChild::byName("btn_purchase_gacha", platform->stage.get())->bounds(*platform->stage);
+    const stage::Point button{area.x + area.width / 2, area.y + area.height / 2};
+    for (const bool pays : {false, true}) {
+        platform->stage->pointerPressed(button);
+        platform->step(350);
+        platform->stage->pointerReleased(button);
+        platform->step(1000);
+        EXPECT_EQ(purse() != all, pays);
+    }
+}
+
 TEST_F(GachaTest, AFingerThatMeantSomethingElseUsesUpNoFreeTurnButWhoOpensTheMachineMayPlayAtOnce) {
     for (const bool byItself : {true, false}) {
         byItself ? popup().open() : popup().openForPlayer();
