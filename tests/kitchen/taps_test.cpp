@@ -746,6 +746,22 @@ TEST_F(QuickTapsTest, TapsAheadOfTheChefDoWhatTheyDoWhenTheyWaitForHim) {
     }
 }
 
+TEST_F(QuickTapsTest, ABurgerThatGetsCheeseCanBeTappedWhereItLayBefore) {
+    for (const int between : {80, 300}) {
+        enterKitchen("land001_lvl0005", "app_toppings");
+        kitchen().avatar->giveAvatarProduct(dish("p_patty"));
+        const stage::Point burger = kitchen().machines->getMachineViewByVO(machineOf("app_buns").machineVO)->getCheckmarkFinalProductPos(0);
+        tapAll({{"btn_buns"}});
+        ASSERT_EQ(machineOf("app_buns").state(), AbstractMachine::STATE_READY);
+        for (const stage::Point place : {middleOf("app_soda"), burger, middleOf("btn_topping_1"), burger}) {
+            tap(place);
+            platform->step(between);
+        }
+        letTheChefFinish();
+        EXPECT_EQ(outcome(), (std::vector<std::string>{"p_soda", "p_cheeseburger", "|", "|", "|"})) << between;
+    }
+}
+
 TEST_F(QuickTapsTest, AnIngredientIsMeantAlsoWhereItShowsAtTheEdgeOfADish) {
     enterKitchen("lanterns_lvl1001", "app_tea_cat");
     tapAll({{"btn_tea_1"}, {"btn_tea_2", {0, -25}}});

@@ -64,6 +64,11 @@ bool areTwoIngredients(const TouchData& one, const TouchData& other) {
     return one != other && buttonOf(one) && buttonOf(other);
 }
 
+stage::Point placeOfDish(const AbstractMachine& machine) {
+    const content::MachineVO& row = machine.machineVO;
+    return {row.location.x + row.finishProductLocation[0].x, row.location.y + row.finishProductLocation[0].y};
+}
+
 // What he will do with this machine. Null: it is another one that he goes to.
 const MachineTouchData* tapOn(const AbstractMachine& machine, const ActionData& errand) {
     const auto* const touch = dynamic_cast<const MachineTouchData*>(errand.touchData.get());
@@ -217,7 +222,10 @@ void MachineController::pauseMachineSounds(bool pause) {
 // Taps
 
 void MachineController::selectElement(const TouchData& tapped) {
-    const TouchData toCome = ignores(tapped) ? dishToComeAt(context.stage->pointer()) : nullptr;
+    const auto* const tap = dynamic_cast<const MachineTouchData*>(tapped.get());
+    const TouchData toCome = ignores(tapped)                ? dishToComeAt(context.stage->pointer())
+                             : AbstractMachine::isDish(tap) ? movedOn(*find(tap->appVO))
+                                                            : nullptr;
     if (toCome) return selectElement(toCome);
     constexpr std::int64_t soon = 2000;
     const std::int64_t now = context.platform->time->sinceStart();
@@ -318,7 +326,26 @@ void MachineController::tapAgain(const TouchData& tapped) {
 
 TouchData MachineController::dishToComeAt(stage::Point point) const {
     for (const Machine& machine : machines_)
-        if (const TouchData dish = machine.view->finalProductAt(point); dish && dishesLeft(*machine.model) > 0) return dish;
+        if (const TouchData dish = machine.view->finalProductAt(point))
+            if (const TouchData meant = dishesLeft(*machine.model) > 0 ? dish : movedOn(machine)) return meant;
+    return nullptr;
+}
+
+// Cheese goes on a burger that lies on the board, and then it lies on the other half. Whoever is ahead of the chef taps it where it was.
+TouchData MachineController::movedOn(const Machine& from) const {
+    if (dishesLeft(*from.model) > 0) return nullptr;
+    constexpr double board = 230;
+    const std::vector<ActionData> errands = kitchen.avatar->errands();
+    for (auto errand = errands.rbegin(); errand != errands.rend(); ++errand) {
+        const auto* const tap = dynamic_cast<const MachineTouchData*>(errand->touchData.get());
+        if (!tap) continue;
+        if (&tap->appVO == &from.model->machineVO) return nullptr;
+        const Machine& to = *find(tap->appVO);
+        if (!AbstractMachine::plainButtonOf(tap) || to.model->dishesAtOnce() == 0 || dishesLeft(*to.model) == 0) continue;
+        const stage::Point before = placeOfDish(*from.model), now = placeOfDish(*to.model);
+        if (before.y == now.y && std::abs(before.x - now.x) < board)
+            return to.view->finalProductAt(to.view->getCheckmarkFinalProductPos(0));
+    }
     return nullptr;
 }
 

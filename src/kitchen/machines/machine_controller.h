@@ -104,6 +104,7 @@ private:
     int dishesLeft(const AbstractMachine& machine) const;
     bool meansDish(const AbstractMachine& machine, const TouchData& tapped) const;
     bool willHaveGone(const AbstractMachine& machine) const;
+    TouchData movedOn(const Machine& from) const;
     static TouchData freePlace(const Machine& machine, const TouchData& tapped, const std::vector<ActionData>& errands);
     static TouchData freeOrLying(const Machine& machine, const TouchData& free, const TouchData& lying);
     TouchData ifUnexpected(const Machine& machine, const TouchData& tapped, const TouchData& meant) const;
