@@ -135,9 +135,9 @@ bool KitchenMouseControlOptimized::hears(const stage::Event& event) const {
 void KitchenMouseControlOptimized::handleMouseUp(const stage::Event& event) {
     if (!hears(event)) return;
     const Element* element = meantAt(event.position);
-    const TouchData dish = element || paused() ? nullptr : kitchen_.machines->dishToComeAt(event.position);
-    if (dish) return kitchen_.selectElement(ctMachineButton, dish);
     const bool isStroke = !stage::Tap::areNear(context_.stage->pressedAt(), event.position);
+    const TouchData dish = element || isStroke || paused() ? nullptr : kitchen_.machines->dishToComeAt(event.position);
+    if (dish) return kitchen_.selectElement(ctMachineButton, dish);
     if (!isStroke) element = meantAround(event.position, element);
     const stage::Tap tap{context_.platform->time->sinceStart(), event.position};
     if (!element && !isStroke && !paused() && !last_.tap.isRepeatedBy(tap)) kitchen_.machines->explainPlace(event.position);

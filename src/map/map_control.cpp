@@ -83,8 +83,7 @@ void IMapControl::release(stage::Event& event) {
 void IMapControl::chooseInstead(const stage::Event& event) const {
     const stage::Clip* const stop = context_.levelDots->findClosestStop(event.position);
     const bool isOpen = stop && context_.mapLocations->statusOf(stop->name) == Locations::STATUS_UNLOCKED;
-    const bool isLevel = isOpen && context_.metaData->find<content::LevelsVO>(stop->name);
-    if (isLevel && !context_.mapPanels->isPanning() && context_.mapView->movesByItself()) context_.mapEvents->leadTo(stop->name);
+    if (isOpen && context_.metaData->find<content::LevelsVO>(stop->name)) context_.mapView->sendTruckInstead(stop->name);
 }
 
 bool IMapControl::tapStop(stage::Point place) const {

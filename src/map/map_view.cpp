@@ -179,12 +179,20 @@ void MapView::moveTruck(std::string_view level, bool byItself) {
     if (isTruckMoving()) return;
     isHeld_ = isHeld_ && byItself;
     looksElsewhere_ = looksElsewhere_ && byItself;
+    byItself_ = byItself;
     if (isOnItsWayTo(level)) return;
     givesWay_ = true;
-    byItself_ = byItself;
     truck_.drive(level, [this, level = std::string(level)] {
         if (!isHeld_) context_.mapEvents->truckStopped(level);
     });
+}
+
+void MapView::sendTruckInstead(std::string_view level) {
+    if (!isTruckMoving() || !byItself_ || context_.mapPanels->isPanning() || isOnItsWayTo(level)) return;
+    context_.mapLocations->openUnseen();
+    rest();
+    truck_.stop();
+    moveTruck(level);
 }
 
 void MapView::moveTruckToTollGate(const content::GateVO& gate, bool byItself) {

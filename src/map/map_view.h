@@ -56,7 +56,7 @@ public:
     void moveTruck(std::string_view level, bool byItself = false);                 // and tells `MapEventHandler::truckStopped`
     void moveTruckToTollGate(const content::GateVO& gate, bool byItself = false);  // of either kind. Its popup opens there
     bool holdTruck();                                                              // he does. False: there is no way back
-    bool movesByItself() const { return isTruckMoving() && byItself_; }            // and not to what the player has chosen
+    void sendTruckInstead(std::string_view level);  // the player would rather play that one than what comes by itself
 
     // With a flourish, wherever it is; then the truck goes there. False: it can't be seen on this map.
     bool showUnlocked(std::string_view level);

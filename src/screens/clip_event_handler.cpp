@@ -119,7 +119,6 @@ void ClipEventHandler::comeIn() {
     if (leaving_) return;  // before anybody has seen it
     clipContainer_->visible = true;
     countAsNew();
-    control_.comeIn();
     if (description_.slides) slideIn();
     context_.audio->play("snd_popup_appears");
 }

@@ -35,14 +35,12 @@ void Self::reset(const std::shared_ptr<clips::ControlHarness>& harness, const st
     harness_ = harness;
     skin_ = skin;
     if (!harness) return;
-    comeIn();
-    harness->addEventListener(stage::events::mouseUp, base::on<&ClipEventHandler::releaseButton>(&popup_), context_.stage.get());
+    last_ = {context_.platform->time->sinceStart(), context_.stage->pointer()};
+    harness->addEventListener(stage::events::mouseUp, base::on<&Self::released>(this), context_.stage.get());
     // The whole screen hears it, not only the popup: buttons often stand on its edge.
     if (context_.mobileVersion)
         harness->addEventListener(stage::events::click, base::on<&Self::tappedBeside>(this), harness->topLayer.get());
 }
-
-void Self::comeIn() { last_ = {context_.platform->time->sinceStart(), context_.stage->pointer()}; }
 
 void Self::connectButtonWithMovieClip(stage::Clip& button, Tap tap, bool hover) {
     constexpr double ofPrices = 27;  // who taps what stands below a price wants to buy nothing
@@ -196,6 +194,12 @@ void Self::tappedBeside(stage::Event& event) {
         least = distance;
     }
     nearest ? press(*nearest) : popup_.tappedNowhere();
+}
+
+// Who goes on tapping in one place while the popup is on its way means nothing of it either.
+void Self::released(stage::Event& event) {
+    if (!popup_.isVisible()) last_ = {context_.platform->time->sinceStart(), event.position};
+    popup_.releaseButton();
 }
 
 // However long the finger stays down then.

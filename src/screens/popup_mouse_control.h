@@ -35,7 +35,6 @@ public:
     PopupMouseControl(game::CorvaneContext& context, ClipEventHandler& popup) : context_(context), popup_(popup) {}
 
     void reset(const std::shared_ptr<clips::ControlHarness>& harness, const std::shared_ptr<stage::Container>& skin);  // for a new show
-    void comeIn();  // it can be seen: who has been tapping there means nothing of it yet
 
     enum class Tap { name, object };  // what the popup is told of a tap: `selectItem` or `selectItemObj`
     void connectButtonWithMovieClip(stage::Clip& button, Tap tap = Tap::name, bool hover = true);
@@ -72,6 +71,7 @@ private:
     void tapped(stage::Event& event);
     void tappedBeside(stage::Event& event);
     void pressed(stage::Event& event);
+    void released(stage::Event& event);
     void over(stage::Event& event);
     void out(stage::Event& event);
 

@@ -446,6 +446,7 @@ TEST_F(PowerUpsTest, WhatIsTappedAsTheCardsComeCounts) {
     open("land001_lvl0008");
     platform->step(100);
     ASSERT_TRUE(world().kitchenController->gamePaused());
+    EXPECT_TRUE(kitchen().view->checkLayer->visible) << "who was still quicker sees that he has been heard";
     for (const char* const place : {"btn_grill_1", "btn_fryer_1"}) {
         tap(middleOf(place));
         platform->step(80);
@@ -453,26 +454,6 @@ TEST_F(PowerUpsTest, WhatIsTappedAsTheCardsComeCounts) {
     EXPECT_EQ(kitchen().avatar->errands().size(), 2);
     platform->step(300);
     EXPECT_FALSE(world().kitchenController->gamePaused());
-}
-
-TEST_F(PowerUpsTest, WhoRepeatsAfterTheCardsWhatHeHasTappedBeforeMeansItOnce) {
-    start();
-    give("pu_patience", 1);
-    world().kitchenController->activeBoosts = {&row("pu_patience")};
-    open("land001_lvl0008");
-    const stage::Point grill = middleOf("btn_grill_1"), fryer = middleOf("btn_fryer_1");
-    for (const char* const uid : {"app_grill", "app_fryer"}) {
-        const auto& machine = world().metaData->get<content::MachineVO>(uid);
-        kitchen().machines->selectElement(kitchen().machines->getMachineViewByVO(machine)->buttonTouchData(0));
-    }
-    platform->step(100);
-    ASSERT_TRUE(world().kitchenController->gamePaused());
-    while (world().kitchenController->gamePaused()) platform->step(17);
-    for (const stage::Point place : {grill, fryer}) tap(place);
-    EXPECT_EQ(kitchen().avatar->errands().size(), 2);
-    platform->step(400);
-    tap(fryer);
-    EXPECT_EQ(kitchen().avatar->errands().size(), 2) << "the patty lies on the grill, and the fryer comes twice";
 }
 
 TEST_F(PowerUpsTest, TheLessonOfALevelWaitsForTheCardsOfTheBoosts) {

@@ -222,17 +222,13 @@ void MachineController::pauseMachineSounds(bool pause) {
 // Taps
 
 void MachineController::selectElement(const TouchData& tapped) {
-    const auto* const tap = dynamic_cast<const MachineTouchData*>(tapped.get());
-    const TouchData toCome = ignores(tapped)                ? dishToComeAt(context.stage->pointer())
-                             : AbstractMachine::isDish(tap) ? movedOn(*find(tap->appVO))
-                                                            : nullptr;
-    if (toCome) return selectElement(toCome);
+    const auto* const touch = dynamic_cast<const MachineTouchData*>(tapped.get());
+    const Machine* const machine = touch ? find(touch->appVO) : nullptr;
+    if (const TouchData dish = machine ? dishInstead(*machine, tapped) : nullptr) return selectElement(dish);
     constexpr std::int64_t soon = 2000;
     const std::int64_t now = context.platform->time->sinceStart();
     const TouchData before = std::exchange(lastMeant_, nullptr);
     const bool isSoon = now - std::exchange(lastTappedAt_, now) < soon;
-    const auto* const touch = dynamic_cast<const MachineTouchData*>(tapped.get());
-    const Machine* const machine = touch ? find(touch->appVO) : nullptr;
     if (!machine || ignores(tapped)) return;
     MachineView& view = *machine->view;
     const auto* const button = dynamic_cast<const MachineButtonTouchData*>(touch);
@@ -264,7 +260,6 @@ void MachineController::selectElement(const TouchData& tapped) {
         view.selectMachineButton(0);
         action = view.buttonTouchData(0);
     }
-    if (repeatsUnseen(action)) return;
     if (!isFreePlace) otherwise = ifUnexpected(*machine, tapped, action);
     AvatarController& chef = *kitchen.avatar;
     const stage::Point place = touch->appVO.avatarLocation;
@@ -287,19 +282,12 @@ void MachineController::selectElement(const TouchData& tapped) {
     lastMeant_ = action;
 }
 
-void MachineController::showsErrands() {
-    seenSince_ = context.platform->time->sinceStart();
-    unseen_.clear();
-    for (const ActionData& errand : kitchen.avatar->errands()) unseen_.push_back(errand.touchData);
-}
-
-// He has tapped the same before and takes it for lost.
-bool MachineController::repeatsUnseen(const TouchData& action) {
-    constexpr std::int64_t soon = 600;
-    const auto told = std::ranges::find(unseen_, action);
-    if (told == unseen_.end() || context.platform->time->sinceStart() - seenSince_ > soon) return false;
-    unseen_.erase(told);
-    return true;
+// Of a machine that has no dish yet, or not any more: one that lies there, or beside it, by the time the chef comes. But strokes only
+// sweep up.
+TouchData MachineController::dishInstead(const Machine& machine, const TouchData& tapped) const {
+    const stage::Point place = context.stage->pointer();
+    if (ignores(tapped)) return stage::Tap::areNear(context.stage->pressedAt(), place) ? dishToComeAt(place) : nullptr;
+    return AbstractMachine::isDish(static_cast<const MachineTouchData*>(tapped.get())) ? movedOn(machine) : nullptr;
 }
 
 bool MachineController::ignores(const TouchData& tapped) const {

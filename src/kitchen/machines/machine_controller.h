@@ -47,7 +47,6 @@ public:
     void selectElement(const TouchData& tapped) override;
     void destroy() override;
     void tapAgain(const TouchData& tapped);  // with the second half of a double tap
-    void showsErrands();                     // nobody could see until now that the chef has been told them
     // What a tap beside all machines means: a dish that will lie there by the time the chef comes. Null: nothing
     TouchData dishToComeAt(stage::Point point) const;
     // Who carries two things may want to put one down where dishes appear. The ingredients that belong there pop up.
@@ -98,12 +97,12 @@ private:
     bool isNeeded(const std::string& type) const;
     std::vector<const content::MachineVO*> dressedPlaces() const;
     void addMachines(const std::string& type);
-    bool repeatsUnseen(const TouchData& action);
     TouchData ingredientFor(const Machine& machine, const TouchData& tapped) const;
     bool isCertain(const AbstractMachine& machine) const;
     int dishesLeft(const AbstractMachine& machine) const;
     bool meansDish(const AbstractMachine& machine, const TouchData& tapped) const;
     bool willHaveGone(const AbstractMachine& machine) const;
+    TouchData dishInstead(const Machine& machine, const TouchData& tapped) const;
     TouchData movedOn(const Machine& from) const;
     static TouchData freePlace(const Machine& machine, const TouchData& tapped, const std::vector<ActionData>& errands);
     static TouchData freeOrLying(const Machine& machine, const TouchData& free, const TouchData& lying);
@@ -127,8 +126,6 @@ private:
     Receiver receiver(const MachineButton& button) const;
 
     std::vector<Machine> machines_;  // in the order of the land's equipment
-    std::vector<TouchData> unseen_;  // until then, and
-    std::int64_t seenSince_ = 0;
     TouchData lastMeant_;            // with the last tap: beside the only button of a machine, that one. Null: nothing
     std::int64_t lastTappedAt_ = 0;  // milliseconds since the start of the program
     double cookMultiplier_ = 1, burnMultiplier_ = 1;

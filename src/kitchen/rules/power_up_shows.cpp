@@ -16,7 +16,6 @@
 #include "kitchen/kitchen_controller.h"
 #include "kitchen/kitchen_input.h"
 #include "kitchen/kitchen_view.h"
-#include "kitchen/machines/machine_controller.h"
 #include "reel/anim_control.h"
 #include "reel/movie_clip_anim.h"
 #include "reel/path.h"
@@ -73,8 +72,6 @@ bool PowerUpShows::turn() {
     presentShows_ = cardsShow_ = false;
     kitchen_.customers->postPowerUpAnim();
     pause_ = dim_ = nullptr;
-    constexpr std::int64_t aMoment = 1000;
-    if (const std::int64_t since = std::exchange(cardsSince_, 0); since > 0 && now - since > aMoment) kitchen_.machines->showsErrands();
     kitchen_.hud->comesBack();
     return false;
 }
@@ -120,6 +117,7 @@ void PowerUpShows::playCards(const std::vector<const content::PowerUpsVO*>& boos
 constexpr std::int64_t betweenCards = 1000, lineUp = 500, shrink = 500, shift = 300;
 
 std::int64_t PowerUpShows::startCards(const std::vector<Clip>& cards) {
+    kitchen_.view->checkLayer->visible = true;  // who was quicker than they sees that he has been heard
     const int count = static_cast<int>(cards.size());
     const auto layer = clips::RecyclableSprite::make(kitchen_.view->fullScreenLayer.get(), "boost_cards");
     const frame::SystemContext& screen = context_.systemContext;
@@ -127,7 +125,7 @@ std::int64_t PowerUpShows::startCards(const std::vector<Clip>& cards) {
     for (int i = 0; i < count; ++i) dropCard(cards[i], i, count, *layer);
     const std::int64_t length = (count + 1) * betweenCards + lineUp + shrink;
     constexpr std::int64_t goes = 200, toNotice = 400;
-    const std::int64_t since = cardsSince_ = context_.pauseAnimControl->time;
+    const std::int64_t since = context_.pauseAnimControl->time;
     const auto end =
         reel::Fade::make(*context_.pauseAnimControl->attachAnimList(this, layer), 1, 0, {.wait = length, .dur = goes, .killDob = true});
     layer->addEventListener(stage::events::click, base::guarded(&kitchen_, [this, end, since, &cards = *layer](const stage::Event& tap) {

@@ -64,7 +64,6 @@ private:
     game::CorvaneContext& context_;
     std::deque<Show> waiting_;
     std::int64_t until_ = 0;                 // the present one plays
-    std::int64_t cardsSince_ = 0;            // 0: there are none
     std::shared_ptr<reel::AnimList> turns_;  // null: there is nothing to be shown
     bool presentShows_ = false, cardsShow_ = false;
     base::Hold pause_, dim_;
