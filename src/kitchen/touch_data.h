@@ -67,6 +67,7 @@ struct ActionData {
     std::int64_t toldAt = 0;   // by `animControl`, so a pause counts for nothing; 0: he stood there already
     bool isTwice = false;      // tapped so, see `MachineController::tapAgain`
     bool isFreePlace = false;  // nothing lay there: if something does by then, another free one is meant
+    bool isToCome = false;     // a dish that didn't lie there yet
     TouchData otherwise{};     // meant instead, if the chef doesn't find what the player counts on
 };
 

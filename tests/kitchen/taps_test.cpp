@@ -217,6 +217,17 @@ TEST_F(TapsTest, WhoWantsEggsBesideThePancakesThatHaveJustBegunHearsNoAndWhoIsOn
         }
 }
 
+TEST_F(TapsTest, WhoTapsADishThatCantBeDoneInTimeSeesACross) {
+    openWithGuests();
+    const stage::Point patty = kitchen().machines->getMachineViewByVO(machineOf("app_grill").machineVO)->getCheckmarkFinalProductPos(0);
+    for (const stage::Point place : {middleOf("btn_grill_1"), patty}) {
+        tap(place);
+        platform->step(80);
+    }
+    letTheChefFinish();
+    EXPECT_EQ(crosses(), 1);
+}
+
 TEST_F(TapsTest, WhoWantsToPutSomethingDownOnTheBoardSeesWhatBelongsThere) {
     openWithGuests();
     while (!kitchen().avatar->areAvatarHandsFull()) kitchen().avatar->giveAvatarProduct(dish("p_soda"));
@@ -350,6 +361,27 @@ TEST_F(TapsTest, ATapThatComesTooEarlyCostsNothingElseThatWasPlanned) {
     tap(middleOf("btn_buns"));
     letTheChefFinish();
     EXPECT_EQ(chef.getAvatarProducts().size(), 1) << "the patty is on its bun, though the sausages weren't done";
+}
+
+TEST_F(TapsTest, WhoSweepsUpCoinsAndEndsOnTheGrillSendsNobodyThere) {
+    openWithGuests();
+    dropHearts({0, 1, 2});
+    platform->step(1500);
+    tap(middleOf("btn_grill_1"));
+    tap(middleOf("btn_fryer_1"));
+    const stage::Point from = dropAt(2), to = middleOf("typ_grill");
+    stage().pointerMoved(from);
+    stage().pointerPressed(from);
+    for (const stage::Point place : {dropAt(1), dropAt(0), to}) {
+        platform->step(34);
+        stage().pointerMoved(place);
+    }
+    stage().pointerReleased(to);
+    EXPECT_GT(collected(), 0);
+    EXPECT_EQ(kitchen().avatar->errands().size(), 2);
+    std::size_t most = 0;
+    for (int frame = 0; frame < 500 && kitchen().avatar->isAvatarBusy(); ++frame) platform->step(17), most = std::max(most, crosses());
+    EXPECT_EQ(most, 0);
 }
 
 TEST_F(TapsTest, TheChefWaitsForWhatIsAsGoodAsDone) {

@@ -599,6 +599,41 @@ TEST_F(MapViewTest, WhoTapsALevelWhileAnotherOneOpensByItselfGetsTheCardOfHis) {
     }
 }
 
+TEST_F(MapViewTest, TheTruckDoesntJumpWhenALevelIsTappedOnItsWay) {
+    open(5);
+    const auto truck = [&] { return clips::FindChild::byName("truck", platform->stage.get())->bounds(*platform->stage).x; };
+    for (const char* const tapped : {"land001_lvl0005", "land001_lvl0002"}) {
+        tap(placeOf("land001_lvl0001"));
+        platform->step(3000);
+        levels::PopupLevelStart::getInstance(world()).close();
+        platform->step(1000);
+        world().mapView->moveTruck("land001_lvl0005", true);
+        platform->step(150);
+        const double before = truck();
+        tap(placeOf(tapped));
+        EXPECT_NEAR(truck(), before, 250) << tapped;  // it drives on for 70 ms
+        platform->step(4000);
+        levels::PopupLevelStart::getInstance(world()).close();
+        platform->step(1000);
+    }
+}
+
+TEST_F(MapViewTest, WhatHeHasChosenKeepsItsWayAlsoIfTheTruckWasGoingThere) {
+    open(5);
+    tap(placeOf("land001_lvl0001"));
+    platform->step(3000);
+    levels::PopupLevelStart::getInstance(world()).close();
+    platform->step(1000);
+    world().mapView->moveTruck("land001_lvl0005", true);
+    platform->step(100);
+    ASSERT_TRUE(world().mapView->holdTruck());
+    tap(placeOf("land001_lvl0005"));
+    platform->step(100);
+    tap(placeOf("land001_lvl0002"));
+    platform->step(3000);
+    EXPECT_EQ(asked(), "land001_lvl0005");
+}
+
 // He was in the store meanwhile.
 TEST_F(MapViewTest, TheTruckGoesOnToTheStopThatIsTappedWhileItDrivesThereByItself) {
     open(5);

@@ -605,6 +605,36 @@ TEST_F(LateArtTest, APopupShowsWhenItCanBeDrawnAndHoldsUpNothingUntilThen) {
     EXPECT_EQ(sounds.played, std::vector<std::string>{"snd_popup_appears"});
 }
 
+struct HurryTest : LateArtTest, testing::WithParamInterface<bool> {};
+
+TEST_P(HurryTest, WhoGoesOnTappingWhileItIsOnItsWayMeansNothingOfItAndAMouseThatWaitsThereDoes) {
+    int heard = 0;
+    popup = std::make_shared<TestPopup>(game, "shop", std::vector<PageButton>{{"left", [&] { ++heard; }}});
+    popup->description_.slides = false;
+    const auto button = stage::Clip::make(std::make_shared<stage::Symbol>(stage::Symbol{.linkageName = "left"}));
+    button->name = "left";
+    button->drawing.rectangle({0, 0, 100, 100}, 0xff, 1);
+    clip->addChild(button);
+    popup->open();
+    for (int i = 0; i < 100; ++i) turn();
+    const stage::Rect box = button->bounds(*game.stage);
+    const stage::Point place{box.x + 50, box.y + 50};
+    const auto tap = [&] {
+        game.stage->pointerPressed(place);
+        game.stage->pointerReleased(place);
+    };
+    game.stage->pointerMoved(place);
+    come.set_value();
+    ASSERT_TRUE(turnUntil([&] {
+        if (GetParam() && !isSeen()) tap();
+        return isSeen();
+    }));
+    tap();
+    EXPECT_EQ(heard, GetParam() ? 0 : 1);
+}
+
+INSTANTIATE_TEST_SUITE_P(MouseAndFinger, HurryTest, testing::Bool());
+
 TEST_F(LateArtTest, APopupThatIsClosedBeforeAnybodySawItStaysAway) {
     popup->open();
     turn();

@@ -278,6 +278,7 @@ void MachineController::selectElement(const TouchData& tapped) {
         errand->toldAt = context.animControl->time;
         errand->isFreePlace = isFreePlace;
         errand->otherwise = otherwise;
+        errand->isToCome = AbstractMachine::isDish(meant) && machine->model->state() <= AbstractMachine::STATE_WORKING;
     }
     lastMeant_ = action;
 }
@@ -439,12 +440,13 @@ TouchData MachineController::ifUnexpected(const Machine& machine, const TouchDat
 }
 
 // Nothing comes of a tap. Who does what a lesson shows him hears no "no", unless he has no hand for it, nor does who has asked twice for
-// what has just begun.
-void MachineController::refuse(const Machine& machine, stage::Point check, const TouchData& asked) const {
+// what has just begun, unless he has tapped the dish that is to come.
+void MachineController::refuse(const Machine& machine, stage::Point check, const TouchData& asked, bool isToCome) const {
     const AbstractMachine& model = *machine.model;
     const bool isWorking = model.state() == AbstractMachine::STATE_WORKING;
     if (isWorking) machine.view->showThatItIsBusy();
-    const bool isRepeated = model.hasJustBegun() && !model.machineButtons.empty() && !areTwoIngredients(machine.view->lastTouchData, asked);
+    const bool isRepeated =
+        model.hasJustBegun() && !model.machineButtons.empty() && !isToCome && !areTwoIngredients(machine.view->lastTouchData, asked);
     const bool lacksHand =
         kitchen.avatar->areAvatarHandsFull() && AbstractMachine::isDish(static_cast<const MachineTouchData*>(asked.get()));
     if ((context.tutorials->isShowing() && !lacksHand) || isRepeated) return;
@@ -502,7 +504,7 @@ void MachineController::doAction(const ActionData& action) {
     if (AbstractMachine::isDish(touch) && machine.model->state() == AbstractMachine::STATE_WAITING) return;
     const bool answers = machine.model->answers(touch);
     if (!answers) {
-        refuse(machine, action.checkGlobalPos, meant);
+        refuse(machine, action.checkGlobalPos, meant, action.isToCome);
         if (lastMeant_ == action.touchData) lastMeant_ = nullptr;
     }
     machine.view->lastTouchData = meant;
