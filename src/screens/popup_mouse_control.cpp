@@ -198,7 +198,7 @@ void Self::tappedBeside(stage::Event& event) {
 
 // Who goes on tapping in one place while the popup is on its way means nothing of it either.
 void Self::released(stage::Event& event) {
-    if (!skin_->visible) last_ = {context_.platform->time->sinceStart(), event.position};
+    if (skin_ && !skin_->visible) last_ = {context_.platform->time->sinceStart(), event.position};
     popup_.releaseButton();
 }
 

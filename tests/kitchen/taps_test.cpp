@@ -230,7 +230,7 @@ TEST_F(TapsTest, WhoTapsADishThatCantBeDoneInTimeSeesACross) {
 
 TEST_F(TapsTest, WhoWantsToPutSomethingDownOnTheBoardSeesWhatBelongsThere) {
     openWithGuests();
-    while (!kitchen().avatar->areAvatarHandsFull()) kitchen().avatar->giveAvatarProduct(dish("p_soda"));
+    kitchen().avatar->giveAvatarProduct(dish("p_soda"));
     const auto popsUp = [this](const char* machine, const char* tray) {
         const auto* const button = clips::FindChild::byName(tray, &stage());
         const double size = button->scaleX;

@@ -339,7 +339,7 @@ TouchData MachineController::movedOn(const Machine& from) const {
 }
 
 void MachineController::explainPlace(stage::Point point) const {
-    if (!kitchen.avatar->areAvatarHandsFull() || context.tutorials->isShowing()) return;
+    if (kitchen.avatar->getAvatarProducts().empty() || context.tutorials->isShowing()) return;
     for (const Machine& machine : machines_) {
         if (!machine.view->finalProductAt(point)) continue;
         refuse(machine, point);

@@ -49,7 +49,7 @@ public:
     void tapAgain(const TouchData& tapped);  // with the second half of a double tap
     // What a tap beside all machines means: a dish that will lie there by the time the chef comes. Null: nothing
     TouchData dishToComeAt(stage::Point point) const;
-    // Who carries two things may want to put one down where dishes appear. The ingredients that belong there pop up.
+    // Who carries something may want to put it down where dishes appear. The ingredients that belong there pop up.
     void explainPlace(stage::Point point) const;
     bool willHaveGone(const TouchData& tapped) const;  // a dish that the chef fetches before he comes for anything else
     bool ignores(const TouchData& tapped) const;       // a machine that is tapped beside its ingredients, and has no dish
