@@ -218,14 +218,15 @@ TEST_F(TapsTest, WhoWantsEggsBesideThePancakesThatHaveJustBegunHearsNoAndWhoIsOn
 }
 
 TEST_F(TapsTest, WhoTapsADishThatCantBeDoneInTimeSeesACross) {
-    openWithGuests();
-    const stage::Point patty = kitchen().machines->getMachineViewByVO(machineOf("app_grill").machineVO)->getCheckmarkFinalProductPos(0);
-    for (const stage::Point place : {middleOf("btn_grill_1"), patty}) {
-        tap(place);
+    for (const auto& [level, ingredient, uid] :
+         {std::tuple{"land001_lvl0008", "btn_grill_1", "app_grill"}, {"land002_lvl0012", "btn_waffles", "app_waffles"}}) {
+        enterAlone(level);
+        tap(middleOf(ingredient));
         platform->step(80);
+        tap(kitchen().machines->getMachineViewByVO(machineOf(uid).machineVO)->getCheckmarkFinalProductPos(0));
+        letTheChefFinish();
+        EXPECT_EQ(crosses(), 1) << uid;
     }
-    letTheChefFinish();
-    EXPECT_EQ(crosses(), 1);
 }
 
 TEST_F(TapsTest, WhoWantsToPutSomethingDownOnTheBoardSeesWhatBelongsThere) {
@@ -792,6 +793,24 @@ TEST_F(QuickTapsTest, ABurgerThatGetsCheeseCanBeTappedWhereItLayBefore) {
         letTheChefFinish();
         EXPECT_EQ(outcome(), (std::vector<std::string>{"p_soda", "p_cheeseburger", "|", "|", "|"})) << between;
     }
+}
+
+TEST_F(QuickTapsTest, TheNextShakeCanBeBegunWhereverOnTheLastOneOneTaps) {
+    platform->stage->fingers = true;
+    for (const double y : {840, 980, 1040})
+        for (const int between : {80, 270}) {
+            enterKitchen("land002_lvl0013", "app_blender");
+            const stage::Point scoop = middleOf("btn_scoop_1"), fruit = middleOf("btn_fruit_1"), blender = middleOf("typ_blender");
+            tapAll({{"btn_scoop_1"}, {"typ_blender"}, {"btn_fruit_1"}, {"typ_blender"}});
+            kitchen().avatar->actionQueue().addGoToAction(std::make_shared<CustomerTouchData>(3), {1900, 766}, {});
+            const stage::Point shake{blender.x - 38, y};
+            for (const stage::Point place : {shake, scoop, shake, fruit, shake}) {
+                tap(place);
+                platform->step(between);
+            }
+            letTheChefFinish();
+            EXPECT_EQ(outcome(), (std::vector<std::string>{"p_shake", "|", "|", "p_shake", "|"})) << y << " " << between;
+        }
 }
 
 TEST_F(QuickTapsTest, AnIngredientIsMeantAlsoWhereItShowsAtTheEdgeOfADish) {

@@ -278,7 +278,7 @@ void MachineController::selectElement(const TouchData& tapped) {
         errand->toldAt = context.animControl->time;
         errand->isFreePlace = isFreePlace;
         errand->otherwise = otherwise;
-        errand->isToCome = AbstractMachine::isDish(meant) && machine->model->state() <= AbstractMachine::STATE_WORKING;
+        errand->isToCome = !AbstractMachine::plainButtonOf(meant) && machine->model->state() <= AbstractMachine::STATE_WORKING;
     }
     lastMeant_ = action;
 }

@@ -85,6 +85,8 @@ private:
 class MachineCombine : public AbstractMachine {
 public:
     MachineCombine(Kitchen& kitchen, const content::MachineVO& machineVO);
+    int partsMissing() const override;
+    bool bringsNext(Tap tap) const override;
 
 protected:
     void doAgain(Tap tap) override;
