@@ -135,11 +135,14 @@ bool KitchenMouseControlOptimized::hears(const stage::Event& event) const {
 void KitchenMouseControlOptimized::handleMouseUp(const stage::Event& event) {
     if (!hears(event)) return;
     const Element* element = meantAt(event.position);
-    const bool isStroke = !stage::Tap::areNear(context_.stage->pressedAt(), event.position);
-    const TouchData dish = element || isStroke || paused() ? nullptr : kitchen_.machines->dishToComeAt(event.position);
-    if (dish) return kitchen_.selectElement(ctMachineButton, dish);
-    if (!isStroke) element = meantAround(event.position, element);
     const stage::Tap tap{context_.platform->time->sinceStart(), event.position};
+    const bool isStroke = !stage::Tap::areNear(context_.stage->pressedAt(), event.position);
+    const bool slips = stage::Tap::areNear(context_.stage->pressedAt(), event.position, stage::Tap::slip);
+    if (const TouchData dish = element || !slips || paused() ? nullptr : kitchen_.machines->dishToComeAt(event.position)) {
+        last_ = {tap, 0, ctMachineButton, dish, {}};
+        return kitchen_.selectElement(ctMachineButton, dish);
+    }
+    if (!isStroke) element = meantAround(event.position, element);
     if (!element && !isStroke && !paused() && !last_.tap.isRepeatedBy(tap)) kitchen_.machines->explainPlace(event.position);
     if (!element || !counts(*element)) return;
     if (endsDoubleTap(*element, tap)) return kitchen_.machines->tapAgain(last_.relatedObject);

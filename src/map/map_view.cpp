@@ -188,7 +188,8 @@ void MapView::moveTruck(std::string_view level, bool byItself) {
 }
 
 void MapView::sendTruckInstead(std::string_view level) {
-    if (!isTruckMoving() || !byItself_ || context_.mapPanels->isPanning() || isOnItsWayTo(level)) return;
+    if (!isTruckMoving() || !byItself_ || context_.mapPanels->isPanning()) return;
+    if (isOnItsWayTo(level)) return void(byItself_ = false);
     context_.mapLocations->openUnseen();
     rest();
     truck_.stop();

@@ -13,8 +13,10 @@
 namespace map {
 
 PopupTollGate::PopupTollGate(game::CorvaneContext& context)
-    : Popup(context,
-            {.id = "tollGatePopup", .clip = "popup_map_tollgateLocked_sd", .costs = {"s_tollgate_button_buy", "s_tollgate_button_open"}}) {
+    : Popup(context, {.id = "tollGatePopup",
+                      .clip = "popup_map_tollgateLocked_sd",
+                      .costs = {"s_tollgate_button_buy", "s_tollgate_button_open"},
+                      .isQuick = true}) {
     const auto enough = [this] { return context_.mapLocations->hasFuel(); };
     const auto tooFew = [enough] { return !enough(); };
     const auto canWinStars = [this, tooFew] { return tooFew() && context_.mapLocations->findLevelForStars(); };

@@ -32,8 +32,7 @@ void Fingers::moved(std::int64_t finger, stage::Point place) {
         return goOn(finger, place);
     }
     moving->place = place;
-    constexpr double slip = 2 * stage::Tap::near;  // of a tap in a hurry
-    if (!stage::Tap::areNear(moving->from, place, moving->strokes ? stage::Tap::near : slip)) {
+    if (!stage::Tap::areNear(moving->from, place, moving->strokes ? stage::Tap::near : stage::Tap::slip)) {
         moving->strokes = moving->hasStroked = true;
         moving->rests = false;
         moving->since = time_.sinceStart();

@@ -19,13 +19,15 @@ namespace screens {
 
 // What a popup is, at a glance.
 struct PopupDescription {
-    std::string id;                       // on the stack of views
-    std::string clip = id;                // linkage name in the art libraries
-    double scrim = 0.6;                   // how dark it gets behind the popup
-    bool important = false;               // stands above tutorials, spinners and all other popups
-    bool slides = true;                   // comes in from above, or by its frames "in", "still" and "out"; else it is there at once
-    bool fresh = false;                   // a new clip each time, as the art has drawn it; else one that keeps what was done to it
-    std::vector<std::string> costs = {};  // buttons that pay or give something up: they count only when a tap `isMeant`
+    std::string id;                         // on the stack of views
+    std::string clip = id;                  // linkage name in the art libraries
+    double scrim = 0.6;                     // how dark it gets behind the popup
+    bool important = false;                 // stands above tutorials, spinners and all other popups
+    bool slides = true;                     // comes in from above, or by its frames "in", "still" and "out"; else it is there at once
+    bool fresh = false;                     // a new clip each time, as the art has drawn it; else one that keeps what was done to it
+    std::vector<std::string> costs = {};    // buttons that pay or give something up: they count only when a tap `isMeant`
+    std::vector<std::string> mayCost = {};  // those that do so only now and then: the popup itself knows when
+    bool isQuick = false;                   // the player opens it often, and knows it. One calm tap may pay a little sooner there
 };
 // The base of all popups and of the full-screen pages that are drawn as one clip. It shows the clip that the description names, in the
 // player's language, wires its buttons, slides it in and out, and lets the back key close it. A popup itself says only what is its
@@ -64,6 +66,7 @@ public:
     bool isNoticed() const;  // the player can have seen it
     bool isMeant(const stage::DisplayObject& tapped) const;
     bool costs(const stage::DisplayObject& tapped) const { return base::has(description_.costs, tapped.name); }
+    bool mayCost(const stage::DisplayObject& tapped) const { return costs(tapped) || base::has(description_.mayCost, tapped.name); }
 
     PopupMouseControl& control() override { return control_; }
     void pauseButtonAnim(bool pause) { pauseBtnAnim_ = pause; }  // the default button doesn't glitter meanwhile

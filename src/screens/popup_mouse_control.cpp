@@ -42,6 +42,8 @@ void Self::reset(const std::shared_ptr<clips::ControlHarness>& harness, const st
         harness->addEventListener(stage::events::click, base::on<&Self::tappedBeside>(this), harness->topLayer.get());
 }
 
+void Self::appears() { isDownBefore_ = context_.stage->pointerDown(); }
+
 void Self::connectButtonWithMovieClip(stage::Clip& button, Tap tap, bool hover) {
     constexpr double ofPrices = 27;  // who taps what stands below a price wants to buy nothing
     button.mouseChildren = false;
@@ -198,13 +200,14 @@ void Self::tappedBeside(stage::Event& event) {
 
 // Who goes on tapping in one place while the popup is on its way means nothing of it either.
 void Self::released(stage::Event& event) {
-    if (skin_ && !skin_->visible) last_ = {context_.platform->time->sinceStart(), event.position};
+    const bool wasBefore = std::exchange(isDownBefore_, false) || (skin_ && !skin_->visible);
+    if (wasBefore) last_ = {context_.platform->time->sinceStart(), event.position};
     popup_.releaseButton();
 }
 
 // However long the finger stays down then.
 void Self::pressed(stage::Event& event) {
-    if (!popup_.isNoticed()) context_.stage->countAsLate();
+    if (popup_.mayCost(*event.currentTarget) && !popup_.isNoticed()) context_.stage->countAsLate();
     popup_.pressButton(static_cast<stage::Clip&>(*event.currentTarget));
 }
 

@@ -36,6 +36,8 @@ public:
 
     void reset(const std::shared_ptr<clips::ControlHarness>& harness, const std::shared_ptr<stage::Container>& skin);  // for a new show
 
+    void appears();  // it can be seen from now on
+
     enum class Tap { name, object };  // what the popup is told of a tap: `selectItem` or `selectItemObj`
     void connectButtonWithMovieClip(stage::Clip& button, Tap tap = Tap::name, bool hover = true);
     void connectTab(stage::Clip& tab);                                 // it looks chosen or not, whatever the finger does
@@ -80,6 +82,7 @@ private:
     std::shared_ptr<clips::ControlHarness> harness_;
     std::shared_ptr<stage::Container> skin_;
     stage::Tap last_;                             // that has opened the popup, or meant a row of it
+    bool isDownBefore_ = false;                   // the finger came before the popup
     std::weak_ptr<stage::DisplayObject> button_;  // the last one that was tapped,
     stage::Point buttonTap_;                      // there
     std::deque<std::weak_ptr<stage::DisplayObject>> waiting_;

@@ -33,7 +33,9 @@ public:
     // A press that came while something else lay there. Until it has ended, it pays for nothing and gives nothing away.
     void pressLate(Point position);
     bool isLatePress() const { return press_ == Press::late; }
-    void countAsLate() { press_ = Press::late; }  // the press that has just come
+    void countAsLate() {  // the press that has just come
+        if (press_ == Press::one) press_ = Press::late;
+    }
     // Another finger has come down at the same moment: many people tap with both thumbs, and mean it once.
     void pressAlong(Point position);
     bool isAlongPress() const { return press_ == Press::along; }

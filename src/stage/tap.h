@@ -11,7 +11,7 @@ inline constexpr std::int64_t doubleTap = 400;  // milliseconds between two taps
 
 // When and where somebody has tapped. Many people tap twice and mean it once: what follows so soon and so near is the same tap.
 struct Tap {
-    static constexpr double near = 40;
+    static constexpr double near = 40, slip = 2 * near;  // a finger in a hurry may slip so far
     static bool areNear(Point one, Point other, double reach = near) {
         return std::abs(one.x - other.x) < reach && std::abs(one.y - other.y) < reach;
     }

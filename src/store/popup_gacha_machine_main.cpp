@@ -11,7 +11,8 @@ using analytics::InGameBITracking;
 using analytics::Money;
 
 PopupGachaMachineMain::PopupGachaMachineMain(game::CorvaneContext& context)
-    : Popup(context, {.id = "popup_gacha_machine", .clip = "popup_gacha_reward"}), machine_(context.room<GachaMachineController>()) {
+    : Popup(context, {.id = "popup_gacha_machine", .clip = "popup_gacha_reward", .mayCost = {"btn_purchase_gacha"}}),
+      machine_(context.room<GachaMachineController>()) {
     const auto close = [this] {
         const int next = machine_.getCurrentTurnNumber();
         leave(next == turnAtOpening_ ? "gacha_closed_asap" : "gacha_closed_" + turnName(next));
@@ -153,10 +154,9 @@ void PopupGachaMachineMain::prizeSeen() {
     art_->stop();
     const auto [uid, amount] = std::pair(prize_.item.uid, base::toInt32(prize_.item.amount));
     prize_.counter.reset();
-    context_.scalarDisplay->updateTextField(uid, {},
-                                            {.change = amount,
-                                             .icon = screens::ScalarDisplay::getResourceImageId(uid),
-                                             .source = clips::FindChild::byName("gain", clip())});
+    context_.scalarDisplay->updateTextField(
+        uid, {},
+        {.change = amount, .icon = screens::ScalarDisplay::getResourceImageId(uid), .source = clips::FindChild::byName("gain", clip())});
     const bool isCurrency = !screens::ScalarDisplay::getResourceImageId(uid).empty();
     const Money money{.subtype = isCurrency ? "" : uid, .currency = isCurrency ? uid : "", .amount = amount};
     InGameBITracking(context_.systemContext).trackGameActionGachaMachine(turnName(turn_), "gacha_start", money);

@@ -1248,5 +1248,60 @@ TEST_F(LeavingTest, ThePicturesOfAKitchenGoWhenThePlayerMovesToAnotherLand) {
     EXPECT_FALSE(isThere("img_app_fryer"));
 }
 
+TEST_F(QuickTapsTest, ADoubleTapOnABurgerToComeHearsNoRefusal) {
+    enterKitchen("land001_lvl0003", "app_grill");
+    tapAll({{"btn_grill_1"}});
+    tapAll({{"p_patty_final_product_bubble"}});
+    tap(middleOf("btn_buns"));
+    for (int i = 0; i < 2; ++i) {
+        platform->step(150);
+        tap(kitchen().machines->getMachineViewByVO(machineOf("app_buns").machineVO)->getCheckmarkFinalProductPos(0));
+    }
+    EXPECT_EQ(crosses(), 0);
+}
+
+TEST_F(QuickTapsTest, AShakeWhosePartsComeTogetherCanBeTappedAheadOfTheChef) {
+    enterKitchen("land002_lvl0013", "app_blender");
+    const stage::Point shake = kitchen().machines->getMachineViewByVO(machine->machineVO)->getCheckmarkFinalProductPos(0);
+    for (const stage::Point place : {middleOf("btn_scoop_1"), middleOf("btn_fruit_1"), middleOf("btn_milk"), shake}) {
+        tap(place);
+        platform->step(150);
+    }
+    letTheChefFinish();
+    EXPECT_EQ(outcome(), (std::vector<std::string>{"p_shake", "|", "|", "|"}));
+}
+
+TEST_F(QuickTapsTest, WhoTapsACheeseburgerAgainDoesntGetTheBurgerBesideIt) {
+    enterKitchen("land001_lvl0005", "app_toppings");
+    kitchen().avatar->giveAvatarProduct(dish("p_burger"));
+    tapAll({{"btn_topping_1"}});
+    kitchen().avatar->giveAvatarProduct(dish("p_patty"));
+    const stage::Point cheeseburger = middleOf("p_cheeseburger_final_product_bubble");
+    kitchen().avatar->actionQueue().addGoToAction(std::make_shared<CustomerTouchData>(3), {1900, 766}, {});
+    for (const stage::Point place : {cheeseburger, middleOf("btn_buns"), cheeseburger}) {
+        tap(place);
+        platform->step(450);
+    }
+    letTheChefFinish();
+    EXPECT_EQ(outcome()[1], "|") << "the burger stays on the board";
+}
+
+TEST_F(TapsTest, ATapThatSlipsFetchesADishToCome) {
+    enterAlone("land001_lvl0008");
+    tap(middleOf("btn_grill_1"));
+    const stage::Point patty = middleOf("typ_grill");
+    stage().pointerPressed(patty);
+    stage().pointerReleased({patty.x + 45, patty.y});
+    EXPECT_EQ(kitchen().avatar->errands().size(), 2);
+}
+
+TEST_F(TapsTest, WhoTapsTheWaffleIronAgainHearsNoRefusal) {
+    enterAlone("land002_lvl0012");
+    kitchen().avatar->actionQueue().addGoToAction(std::make_shared<CustomerTouchData>(3), {100, 766}, {});
+    tapTwice(middleOf("typ_waffles"), 450);
+    letTheChefFinish();
+    EXPECT_EQ(crosses(), 0);
+}
+
 }  // namespace
 }  // namespace kitchen

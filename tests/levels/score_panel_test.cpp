@@ -70,5 +70,28 @@ TEST_F(ScorePanelTest, TheBestThreeOfALevelTakeAGiftEachOnce) {
     world().nativeShell->social = before;
 }
 
+TEST_F(ScorePanelTest, AGiftLeavesAlsoSoonAfterTheCardHasCome) {
+    LoggedIn networks;
+    const auto before = std::exchange(world().nativeShell->social, &networks);
+    for (const int after : {600, 750, 1200}) {
+        gifts.clear();
+        popup().close();
+        platform->step(1000);
+        popup().open();
+        platform->step(after);
+        const auto* const icon = clips::FindChild::byName("icon_send_gift", part("ben"));
+        const stage::Rect box = icon->bounds(*platform->stage);
+        const stage::Point place{box.x + box.width / 2, box.y + box.height / 2};
+        platform->stage->pointerMoved(place);
+        platform->stage->pointerPressed(place);
+        platform->step(60);
+        platform->stage->pointerReleased(place);
+        EXPECT_EQ(gifts.size(), 1) << after;
+    }
+    popup().close();
+    platform->step(100);
+    world().nativeShell->social = before;
+}
+
 }  // namespace
 }  // namespace levels

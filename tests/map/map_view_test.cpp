@@ -844,5 +844,21 @@ TEST_F(MapViewTest, CountersRunToTheTrueValue) {
     EXPECT_EQ(shown(), values().getPlayerScalar("ps_softCash"));
 }
 
+TEST_F(MapViewTest, TheLevelThatHeHasChosenKeepsItsWayWhenTheTruckWasDrivingThere) {
+    open(5);
+    tap(placeOf("land001_lvl0001"));
+    platform->step(3000);
+    levels::PopupLevelStart::getInstance(world()).close();
+    platform->step(1000);
+    world().mapView->moveTruck("land001_lvl0005", true);
+    platform->step(100);
+    for (const char* const level : {"land001_lvl0005", "land001_lvl0002"}) {
+        platform->stage->tap(placeOf(level));
+        platform->step(100);
+    }
+    platform->step(3000);
+    EXPECT_EQ(asked(), "land001_lvl0005");
+}
+
 }  // namespace
 }  // namespace map

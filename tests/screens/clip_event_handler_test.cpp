@@ -653,5 +653,60 @@ TEST_F(LateArtTest, APopupThatIsClosedBeforeAnybodySawItStaysAway) {
     EXPECT_TRUE(isSeen()) << "at once: its art is there";
 }
 
+TEST_F(LateArtTest, AFingerThatIsDownAsItComesMeansNothingOfIt) {
+    int heard = 0;
+    popup = std::make_shared<TestPopup>(game, "shop", std::vector<PageButton>{{"left", [&] { ++heard; }}});
+    popup->description_.slides = false;
+    const auto button = stage::Clip::make(std::make_shared<stage::Symbol>(stage::Symbol{.linkageName = "left"}));
+    button->name = "left";
+    button->drawing.rectangle({0, 0, 100, 100}, 0xff, 1);
+    clip->addChild(button);
+    popup->open();
+    for (int i = 0; i < 100; ++i) turn();
+    const stage::Rect box = button->bounds(*game.stage);
+    const stage::Point place{box.x + 50, box.y + 50};
+    game.stage->pointerPressed(place);
+    come.set_value();
+    ASSERT_TRUE(turnUntil([&] { return isSeen(); }));
+    game.stage->pointerReleased(place);
+    for (int i = 0; i < 20; ++i) turn();
+    game.stage->pointerPressed(place);
+    game.stage->pointerReleased(place);
+    EXPECT_EQ(heard, 0);
+}
+
+TEST_F(PopupTest, InAStoreThatHeKnowsACalmTapPaysSoonerThanOneInAQuickRow) {
+    for (const bool isCalm : {true, false}) {
+        platform->step(1000);
+        const auto store = make("shop");
+        store->description_.costs = {"left"};
+        store->description_.isQuick = true;
+        taps.clear();
+        store->open();
+        platform->step(250);
+        if (!isCalm) tap({5, 5});
+        platform->step(330);
+        tapButton("shop", "left");
+        EXPECT_EQ(taps, isCalm ? "left " : "");
+        store->close();
+        platform->step(1000);
+    }
+}
+
+TEST_F(PopupTest, TheOtherThumbMeansNothingBehindAPopupThatIsClosedSoon) {
+    const auto bank = make("bank"), shop = make("shop");
+    bank->open();
+    platform->step(1000);
+    const auto place = [&](const char* name) { return clips::FindChild::byName(name, platform->stage.get())->toGlobal({50, 20}); };
+    const stage::Point close = place("btn_close"), right = place("right");
+    shop->open();
+    platform->step(650);
+    tap(close);
+    platform->stage->pressAlong(right);
+    platform->stage->pointerReleased(right);
+    platform->step(1500);
+    EXPECT_EQ(taps, "");
+}
+
 }  // namespace
 }  // namespace screens

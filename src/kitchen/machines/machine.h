@@ -85,10 +85,10 @@ public:
     int servingsLeft() const { return servingsLeft_; }        // of the dish that is ready
     const MachineTimer& cooking() const { return cooking_; }
     const MachineTimer& burning() const { return burning_; }
-    int dishes() const;                // that can be taken as soon as it is done
-    int dishesAtOnce() const;          // that it makes of what is put in
-    bool gathers() const;              // carried dishes, until all its places are taken
-    virtual int partsMissing() const;  // until there is a dish
+    int dishes() const;        // that can be taken as soon as it is done
+    int dishesAtOnce() const;  // that it makes of what is put in
+    bool gathers() const;      // carried dishes, until all its places are taken
+    int partsMissing() const;  // until there is a dish
     // Nothing lies there, and a carried dish can be put down
     bool isFreePlace(const MachineButtonTouchData& button) const;
     bool seemsFree(const MachineButtonTouchData& button) const;  // likewise, or a moment ago: who taps there hasn't seen yet what has come

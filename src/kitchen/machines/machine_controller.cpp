@@ -227,6 +227,8 @@ void MachineController::selectElement(const TouchData& tapped) {
     if (const TouchData dish = machine ? dishInstead(*machine, tapped) : nullptr) return selectElement(dish);
     constexpr std::int64_t soon = 2000;
     const std::int64_t now = context.platform->time->sinceStart();
+    const stage::Point finger = context.stage->pointer();
+    const bool isSamePlace = stage::Tap::areNear(std::exchange(lastPlace_, finger), finger);
     const TouchData before = std::exchange(lastMeant_, nullptr);
     const bool isSoon = now - std::exchange(lastTappedAt_, now) < soon;
     if (!machine || ignores(tapped)) return;
@@ -278,7 +280,9 @@ void MachineController::selectElement(const TouchData& tapped) {
         errand->toldAt = context.animControl->time;
         errand->isFreePlace = isFreePlace;
         errand->otherwise = otherwise;
-        errand->isToCome = !AbstractMachine::plainButtonOf(meant) && machine->model->state() <= AbstractMachine::STATE_WORKING;
+        // Who taps a whole machine in the same place again is only impatient.
+        const bool meansDish = AbstractMachine::isDish(meant) || (!AbstractMachine::plainButtonOf(meant) && !isSamePlace);
+        errand->isToCome = meansDish && machine->model->state() <= AbstractMachine::STATE_WORKING;
     }
     lastMeant_ = action;
 }
@@ -287,7 +291,7 @@ void MachineController::selectElement(const TouchData& tapped) {
 // sweep up.
 TouchData MachineController::dishInstead(const Machine& machine, const TouchData& tapped) const {
     const stage::Point place = context.stage->pointer();
-    if (ignores(tapped)) return stage::Tap::areNear(context.stage->pressedAt(), place) ? dishToComeAt(place) : nullptr;
+    if (ignores(tapped)) return stage::Tap::areNear(context.stage->pressedAt(), place, stage::Tap::slip) ? dishToComeAt(place) : nullptr;
     return AbstractMachine::isDish(static_cast<const MachineTouchData*>(tapped.get())) ? movedOn(machine) : nullptr;
 }
 
@@ -332,7 +336,7 @@ TouchData MachineController::movedOn(const Machine& from) const {
         const Machine& to = *find(tap->appVO);
         if (!AbstractMachine::plainButtonOf(tap) || to.model->dishesAtOnce() == 0 || dishesLeft(*to.model) == 0) continue;
         const stage::Point before = placeOfDish(*from.model), now = placeOfDish(*to.model);
-        if (before.y == now.y && std::abs(before.x - now.x) < board)
+        if (before.y == now.y && now.x > before.x && now.x - before.x < board)
             return to.view->finalProductAt(to.view->getCheckmarkFinalProductPos(0));
     }
     return nullptr;
@@ -342,6 +346,7 @@ void MachineController::explainPlace(stage::Point point) const {
     if (kitchen.avatar->getAvatarProducts().empty() || context.tutorials->isShowing()) return;
     for (const Machine& machine : machines_) {
         if (!machine.view->finalProductAt(point)) continue;
+        if (std::ranges::any_of(kitchen.avatar->errands(), [&](const ActionData& errand) { return tapOn(*machine.model, errand); })) return;
         refuse(machine, point);
         for (std::size_t i = 0; i < machine.model->machineButtons.size(); ++i) machine.view->selectMachineButton(static_cast<int>(i));
         return;

@@ -127,6 +127,7 @@ private:
 
     std::vector<Machine> machines_;  // in the order of the land's equipment
     TouchData lastMeant_;            // with the last tap: beside the only button of a machine, that one. Null: nothing
+    stage::Point lastPlace_;         // of that tap
     std::int64_t lastTappedAt_ = 0;  // milliseconds since the start of the program
     double cookMultiplier_ = 1, burnMultiplier_ = 1;
 };

@@ -409,12 +409,6 @@ MachineCombine::MachineCombine(Kitchen& kitchen, const content::MachineVO& machi
     }
 }
 
-int MachineCombine::partsMissing() const {
-    std::size_t parts = recipes_.empty() ? 1 : recipes_[0].parts.size();
-    for (const Combination& recipe : recipes_) parts = std::min(parts, recipe.parts.size());
-    return std::max(1, static_cast<int>(parts) - static_cast<int>(pending_.size()));
-}
-
 bool MachineCombine::bringsNext(Tap tap) const {
     const Step step = chooseStep();
     return plainButtonOf(tap) && (step.complete || (step.deposit && step.deposit->productVO().defaultWait == 0));

@@ -85,7 +85,6 @@ private:
 class MachineCombine : public AbstractMachine {
 public:
     MachineCombine(Kitchen& kitchen, const content::MachineVO& machineVO);
-    int partsMissing() const override;
     bool bringsNext(Tap tap) const override;
 
 protected:

@@ -65,6 +65,7 @@ bool PowerUpShows::turn() {
         cardsShow_ = next.areCards;
         pause_ = controller.pause(next.isPresent ? KitchenController::Shows::everything : KitchenController::Shows::noDisplay);
         dim_ = next.isPresent ? nullptr : controller.pause(KitchenController::Shows::dimmed);
+        if (dim_) kitchen_.view->checkLayer->visible = next.areCards;  // who was quicker than the cards sees that he has been heard
         until_ = now + next.begin();
         return true;
     }
@@ -117,7 +118,6 @@ void PowerUpShows::playCards(const std::vector<const content::PowerUpsVO*>& boos
 constexpr std::int64_t betweenCards = 1000, lineUp = 500, shrink = 500, shift = 300;
 
 std::int64_t PowerUpShows::startCards(const std::vector<Clip>& cards) {
-    kitchen_.view->checkLayer->visible = true;  // who was quicker than they sees that he has been heard
     const int count = static_cast<int>(cards.size());
     const auto layer = clips::RecyclableSprite::make(kitchen_.view->fullScreenLayer.get(), "boost_cards");
     const frame::SystemContext& screen = context_.systemContext;
