@@ -152,6 +152,18 @@ TEST_F(MachinesTest, ThrowingAwayCostsWhatTheBinSaysAndNeverMoreThanThereIs) {
     EXPECT_EQ(kitchen().view->fxLayer->children().size(), 1) << "the player sees that it was free";
 }
 
+TEST_F(MachinesTest, TwoQuickTapsOnTheBinThrowAwayBothThatNobodyWants) {
+    for (const auto& [carried, left] : {std::pair{"p_patty", 0u}, {"p_soda", 1u}}) {
+        enterAlone("land001_lvl0008");
+        kitchen().customers->makeCustomer(true);
+        pass(5000);
+        kitchen().customers->changeCustomerOrder(0, dish("p_soda"));
+        while (!chef().areAvatarHandsFull()) chef().giveAvatarProduct(dish(carried));
+        kitchen().machines->doAction({.touchData = std::make_shared<MachineTouchData>(machine("app_trash").machineVO), .isTwice = true});
+        EXPECT_EQ(chef().getAvatarProducts().size(), left) << carried;
+    }
+}
+
 TEST_F(MachinesTest, AFryerServesTwice) {
     enter("land001_lvl0008");
     tap("app_fryer");

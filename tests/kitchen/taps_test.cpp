@@ -223,9 +223,20 @@ TEST_F(TapsTest, WhoTapsADishThatCantBeDoneInTimeSeesACross) {
         enterAlone(level);
         tap(middleOf(ingredient));
         platform->step(80);
-        tap(kitchen().machines->getMachineViewByVO(machineOf(uid).machineVO)->getCheckmarkFinalProductPos(0));
+        const stage::Point dish = kitchen().machines->getMachineViewByVO(machineOf(uid).machineVO)->getCheckmarkFinalProductPos(0);
+        tap(dish);
         letTheChefFinish();
         EXPECT_EQ(crosses(), 1) << uid;
+        if (uid != std::string("app_grill")) continue;
+        platform->step(8000);
+        kitchen().avatar->actionQueue().addGoToAction(std::make_shared<CustomerTouchData>(3), {1900, 766}, {});
+        for (const stage::Point place :
+             {dish, middleOf("btn_buns"), middleOf(ingredient), dish}) {  // the next one, before the last has gone
+            tap(place);
+            platform->step(80);
+        }
+        letTheChefFinish();
+        EXPECT_EQ(crosses(), 1);
     }
 }
 

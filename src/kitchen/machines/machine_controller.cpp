@@ -272,7 +272,9 @@ void MachineController::selectElement(const TouchData& tapped) {
     if (isInVain || (isCertain(*machine->model) && !machine->model->answers(meant, latest))) {
         lastMeant_ = action;
         kitchen.userControl->forgetLastTap();  // he may try it again at once
-        return refuse(*machine, check, action);
+        const auto* const last = dynamic_cast<const MachineTouchData*>(before.get());
+        const bool comesFromAnother = last && &last->appVO != &touch->appVO;  // then he isn't only impatient
+        return refuse(*machine, check, action, comesFromAnother);
     }
     context.audio->play("snd_click_generic");
     chef.actionQueue().addGoToAction(action, place, check);
@@ -282,7 +284,7 @@ void MachineController::selectElement(const TouchData& tapped) {
         errand->otherwise = otherwise;
         // Who taps a whole machine in the same place again is only impatient.
         const bool meansDish = AbstractMachine::isDish(meant) || (!AbstractMachine::plainButtonOf(meant) && !isSamePlace);
-        errand->isToCome = meansDish && machine->model->state() <= AbstractMachine::STATE_WORKING;
+        errand->isToCome = meansDish && (machine->model->state() <= AbstractMachine::STATE_WORKING || willBeMadeAnew(*machine->model));
     }
     lastMeant_ = action;
 }
@@ -394,6 +396,18 @@ std::optional<std::vector<std::shared_ptr<Product>>> MachineController::mayCarry
 bool MachineController::meansDish(const AbstractMachine& machine, const TouchData& tapped) const {
     if (machine.machineButtons.size() > 1) return !machine.gathers() || !willHaveGone(machine);
     return dishesLeft(machine) > 0 || kitchen.avatar->newestErrand(tapped);
+}
+
+// He fetches what lies there now, and puts the next one on.
+bool MachineController::willBeMadeAnew(const AbstractMachine& machine) const {
+    bool isFetched = false;
+    for (const ActionData& errand : kitchen.avatar->errands()) {
+        const auto* const tap = tapOn(machine, errand);
+        if (!tap) continue;
+        if (isFetched && AbstractMachine::plainButtonOf(tap)) return true;
+        isFetched |= !AbstractMachine::plainButtonOf(tap);
+    }
+    return false;
 }
 
 bool MachineController::willHaveGone(const TouchData& tapped) const {

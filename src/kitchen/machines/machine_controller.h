@@ -101,6 +101,7 @@ private:
     bool isCertain(const AbstractMachine& machine) const;
     int dishesLeft(const AbstractMachine& machine) const;
     bool meansDish(const AbstractMachine& machine, const TouchData& tapped) const;
+    bool willBeMadeAnew(const AbstractMachine& machine) const;
     bool willHaveGone(const AbstractMachine& machine) const;
     TouchData dishInstead(const Machine& machine, const TouchData& tapped) const;
     TouchData movedOn(const Machine& from) const;

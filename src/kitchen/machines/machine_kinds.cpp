@@ -581,6 +581,15 @@ void MachineRemove::doActionWaiting(Tap) {
     kitchen.context.room<social::LeaderboardModel>().count("use", "trash");
 }
 
+// Two quick taps with both hands full of what nobody wants mean both.
+void MachineRemove::doAgain(Tap tap) {
+    const Products& carried = avatar.getAvatarProducts();
+    if (carried.empty() || !kitchen.customers->nobodyNeeds(*carried.front())) return;
+    const int before = penaltyTotal_;
+    doActionWaiting(tap);
+    penaltyTotal_ += before;
+}
+
 void MachineRemove::throwAway(const Product& product) {
     avatar.removeAvatarProduct(product);
     throwAway_ = true;

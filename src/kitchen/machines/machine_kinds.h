@@ -157,6 +157,7 @@ public:
 
 private:
     void doActionWaiting(Tap tap) override;
+    void doAgain(Tap tap) override;
     bool answersWaiting(Tap) const override { return carriesOne(anything); }
     void throwAway(const Product& product);
 
