@@ -59,6 +59,15 @@ struct MapViewTest : game::GameTest {
         for (int i = 1; i <= levels; ++i)
             values().setPlayerScalar(world().mapLocations->findLevelBySeq(i)->uid, Locations::STATUS_UNLOCKED);
     }
+    // From the first level to the fifth
+    void driveByItself() const {
+        tap(placeOf("land001_lvl0001"));
+        platform->step(3000);
+        levels::PopupLevelStart::getInstance(world()).close();
+        platform->step(1000);
+        world().mapView->moveTruck("land001_lvl0005", true);
+        platform->step(150);
+    }
     std::string asked() const { return levels::PopupLevelStart::getInstance(world()).isVisible() ? world().currLevel : ""; }
 };
 
@@ -603,12 +612,7 @@ TEST_F(MapViewTest, TheTruckDoesntJumpWhenALevelIsTappedOnItsWay) {
     open(5);
     const auto truck = [&] { return clips::FindChild::byName("truck", platform->stage.get())->bounds(*platform->stage).x; };
     for (const char* const tapped : {"land001_lvl0005", "land001_lvl0002"}) {
-        tap(placeOf("land001_lvl0001"));
-        platform->step(3000);
-        levels::PopupLevelStart::getInstance(world()).close();
-        platform->step(1000);
-        world().mapView->moveTruck("land001_lvl0005", true);
-        platform->step(150);
+        driveByItself();
         const double before = truck();
         tap(placeOf(tapped));
         EXPECT_NEAR(truck(), before, 250) << tapped;  // it drives on for 70 ms
@@ -618,20 +622,20 @@ TEST_F(MapViewTest, TheTruckDoesntJumpWhenALevelIsTappedOnItsWay) {
     }
 }
 
-TEST_F(MapViewTest, WhatHeHasChosenKeepsItsWayAlsoIfTheTruckWasGoingThere) {
+TEST_F(MapViewTest, TheLevelThatHeHasChosenKeepsItsWayAlsoIfTheTruckWasDrivingThere) {
     open(5);
-    tap(placeOf("land001_lvl0001"));
-    platform->step(3000);
-    levels::PopupLevelStart::getInstance(world()).close();
-    platform->step(1000);
-    world().mapView->moveTruck("land001_lvl0005", true);
-    platform->step(100);
-    ASSERT_TRUE(world().mapView->holdTruck());
-    tap(placeOf("land001_lvl0005"));
-    platform->step(100);
-    tap(placeOf("land001_lvl0002"));
-    platform->step(3000);
-    EXPECT_EQ(asked(), "land001_lvl0005");
+    for (const bool isHeld : {true, false}) {
+        driveByItself();
+        if (isHeld) ASSERT_TRUE(world().mapView->holdTruck());
+        for (const char* const level : {"land001_lvl0005", "land001_lvl0002"}) {
+            platform->stage->tap(placeOf(level));
+            platform->step(100);
+        }
+        platform->step(3000);
+        EXPECT_EQ(asked(), "land001_lvl0005") << isHeld;
+        levels::PopupLevelStart::getInstance(world()).close();
+        platform->step(1000);
+    }
 }
 
 // He was in the store meanwhile.
@@ -653,12 +657,7 @@ TEST_F(MapViewTest, TheTruckGoesOnToTheStopThatIsTappedWhileItDrivesThereByItsel
     EXPECT_EQ(windows, 1);
 
     page(-1);
-    tap(placeOf("land001_lvl0001"));
-    platform->step(2000);
-    levels::PopupLevelStart::getInstance(world()).close();
-    platform->step(1000);
-    world().mapView->moveTruck("land001_lvl0005", true);
-    platform->step(200);
+    driveByItself();
     ASSERT_TRUE(world().mapView->holdTruck());
     tap(placeOf("land001_lvl0005"));
     platform->step(1500);
@@ -842,22 +841,6 @@ TEST_F(MapViewTest, CountersRunToTheTrueValue) {
     }
     platform->step(500);
     EXPECT_EQ(shown(), values().getPlayerScalar("ps_softCash"));
-}
-
-TEST_F(MapViewTest, TheLevelThatHeHasChosenKeepsItsWayWhenTheTruckWasDrivingThere) {
-    open(5);
-    tap(placeOf("land001_lvl0001"));
-    platform->step(3000);
-    levels::PopupLevelStart::getInstance(world()).close();
-    platform->step(1000);
-    world().mapView->moveTruck("land001_lvl0005", true);
-    platform->step(100);
-    for (const char* const level : {"land001_lvl0005", "land001_lvl0002"}) {
-        platform->stage->tap(placeOf(level));
-        platform->step(100);
-    }
-    platform->step(3000);
-    EXPECT_EQ(asked(), "land001_lvl0005");
 }
 
 }  // namespace

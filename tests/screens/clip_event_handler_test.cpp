@@ -605,9 +605,10 @@ TEST_F(LateArtTest, APopupShowsWhenItCanBeDrawnAndHoldsUpNothingUntilThen) {
     EXPECT_EQ(sounds.played, std::vector<std::string>{"snd_popup_appears"});
 }
 
-struct HurryTest : LateArtTest, testing::WithParamInterface<bool> {};
+enum class Before { onlyPoints, tapsOn, holds };
+struct HurryTest : LateArtTest, testing::WithParamInterface<Before> {};
 
-TEST_P(HurryTest, WhoGoesOnTappingWhileItIsOnItsWayMeansNothingOfItAndAMouseThatWaitsThereDoes) {
+TEST_P(HurryTest, WhoIsTappingAsItComesMeansNothingOfItAndAMouseThatWaitsThereDoes) {
     int heard = 0;
     popup = std::make_shared<TestPopup>(game, "shop", std::vector<PageButton>{{"left", [&] { ++heard; }}});
     popup->description_.slides = false;
@@ -619,21 +620,19 @@ TEST_P(HurryTest, WhoGoesOnTappingWhileItIsOnItsWayMeansNothingOfItAndAMouseThat
     for (int i = 0; i < 100; ++i) turn();
     const stage::Rect box = button->bounds(*game.stage);
     const stage::Point place{box.x + 50, box.y + 50};
-    const auto tap = [&] {
-        game.stage->pointerPressed(place);
-        game.stage->pointerReleased(place);
-    };
     game.stage->pointerMoved(place);
+    if (GetParam() == Before::holds) game.stage->pointerPressed(place);
     come.set_value();
     ASSERT_TRUE(turnUntil([&] {
-        if (GetParam() && !isSeen()) tap();
+        if (GetParam() == Before::tapsOn && !isSeen()) game.stage->tap(place);
         return isSeen();
     }));
-    tap();
-    EXPECT_EQ(heard, GetParam() ? 0 : 1);
+    if (GetParam() == Before::holds) game.stage->pointerReleased(place);
+    game.stage->tap(place);
+    EXPECT_EQ(heard, GetParam() == Before::onlyPoints ? 1 : 0);
 }
 
-INSTANTIATE_TEST_SUITE_P(MouseAndFinger, HurryTest, testing::Bool());
+INSTANTIATE_TEST_SUITE_P(MouseAndFinger, HurryTest, testing::Values(Before::onlyPoints, Before::tapsOn, Before::holds));
 
 TEST_F(LateArtTest, APopupThatIsClosedBeforeAnybodySawItStaysAway) {
     popup->open();
@@ -651,28 +650,6 @@ TEST_F(LateArtTest, APopupThatIsClosedBeforeAnybodySawItStaysAway) {
     EXPECT_EQ(game.popupLayer->childCount(), 0u);
     popup->open();
     EXPECT_TRUE(isSeen()) << "at once: its art is there";
-}
-
-TEST_F(LateArtTest, AFingerThatIsDownAsItComesMeansNothingOfIt) {
-    int heard = 0;
-    popup = std::make_shared<TestPopup>(game, "shop", std::vector<PageButton>{{"left", [&] { ++heard; }}});
-    popup->description_.slides = false;
-    const auto button = stage::Clip::make(std::make_shared<stage::Symbol>(stage::Symbol{.linkageName = "left"}));
-    button->name = "left";
-    button->drawing.rectangle({0, 0, 100, 100}, 0xff, 1);
-    clip->addChild(button);
-    popup->open();
-    for (int i = 0; i < 100; ++i) turn();
-    const stage::Rect box = button->bounds(*game.stage);
-    const stage::Point place{box.x + 50, box.y + 50};
-    game.stage->pointerPressed(place);
-    come.set_value();
-    ASSERT_TRUE(turnUntil([&] { return isSeen(); }));
-    game.stage->pointerReleased(place);
-    for (int i = 0; i < 20; ++i) turn();
-    game.stage->pointerPressed(place);
-    game.stage->pointerReleased(place);
-    EXPECT_EQ(heard, 0);
 }
 
 TEST_F(PopupTest, InAStoreThatHeKnowsACalmTapPaysSoonerThanOneInAQuickRow) {
