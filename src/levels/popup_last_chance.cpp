@@ -13,7 +13,8 @@ namespace levels {
 using analytics::ZestBIEvents;
 using content::ScalarUtil;
 
-PopupLastChance::PopupLastChance(game::CorvaneContext& context) : Popup(context, {.id = "popup_lvl_last_chance"}) {
+PopupLastChance::PopupLastChance(game::CorvaneContext& context)
+    : Popup(context, {.id = "popup_lvl_last_chance", .mayCost = {"btn_close", "s_buy_now"}}) {
     buttons_ = {
         {"btn_close", [this] { answer(false); }},
         {"s_buy_now", [this] { buyGuests(); }},

@@ -13,10 +13,8 @@
 namespace map {
 
 PopupTollGate::PopupTollGate(game::CorvaneContext& context)
-    : Popup(context, {.id = "tollGatePopup",
-                      .clip = "popup_map_tollgateLocked_sd",
-                      .costs = {"s_tollgate_button_buy", "s_tollgate_button_open"},
-                      .isQuick = true}) {
+    : Popup(context,
+            {.id = "tollGatePopup", .clip = "popup_map_tollgateLocked_sd", .costs = {"s_tollgate_button_buy", "s_tollgate_button_open"}}) {
     const auto enough = [this] { return context_.mapLocations->hasFuel(); };
     const auto tooFew = [enough] { return !enough(); };
     const auto canWinStars = [this, tooFew] { return tooFew() && context_.mapLocations->findLevelForStars(); };

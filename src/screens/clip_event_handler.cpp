@@ -306,12 +306,7 @@ void ClipEventHandler::countAsNew() {
     noticedAt_ = cameAt_ + toNotice;
 }
 
-bool ClipEventHandler::isNoticed() const {
-    constexpr std::int64_t toAim = 400;
-    const std::int64_t now = context_.platform->time->sinceStart();
-    const bool isSeen = description_.isQuick && noticedAt_ < std::numeric_limits<std::int64_t>::max() && now - cameAt_ >= toAim;
-    return !context_.stage->isLatePress() && (now >= noticedAt_ || (isSeen && context_.viewMaster->isCalmTap()));
-}
+bool ClipEventHandler::isNoticed() const { return !context_.stage->isLatePress() && context_.platform->time->sinceStart() >= noticedAt_; }
 
 // A lesson lets only those taps through that it wants, and takes them as done.
 bool ClipEventHandler::isMeant(const stage::DisplayObject& tapped) const {

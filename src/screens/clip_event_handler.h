@@ -27,7 +27,6 @@ struct PopupDescription {
     bool fresh = false;                     // a new clip each time, as the art has drawn it; else one that keeps what was done to it
     std::vector<std::string> costs = {};    // buttons that pay or give something up: they count only when a tap `isMeant`
     std::vector<std::string> mayCost = {};  // those that do so only now and then: the popup itself knows when
-    bool isQuick = false;                   // the player opens it often, and knows it. One calm tap may pay a little sooner there
 };
 // The base of all popups and of the full-screen pages that are drawn as one clip. It shows the clip that the description names, in the
 // player's language, wires its buttons, slides it in and out, and lets the back key close it. A popup itself says only what is its

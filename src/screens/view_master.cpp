@@ -20,23 +20,10 @@ constexpr const char* containerPrefix = "view-top-";
 
 }  // namespace
 
-ViewMaster::ViewMaster(game::CorvaneContext& context) : ClipTexts(context.systemContext), ScreenArt(context), context_(context) {
-    context_.stage->addEventListener(stage::events::mouseDown, base::on<&ViewMaster::pressed>(this), true);
-}
-
-void ViewMaster::pressed() {
-    const std::int64_t now = context_.platform->time->sinceStart();
-    beforePress_ = now - std::exchange(pressedAt_, now);
-}
-
-bool ViewMaster::isCalmTap() const {
-    constexpr std::int64_t longestTap = 500, calm = 600;
-    return beforePress_ >= calm && context_.platform->time->sinceStart() - pressedAt_ < longestTap;
-}
+ViewMaster::ViewMaster(game::CorvaneContext& context) : ClipTexts(context.systemContext), ScreenArt(context), context_(context) {}
 
 // The game ends: nobody needs to hear of it any more.
 ViewMaster::~ViewMaster() {
-    context_.stage->removeEventListener(stage::events::mouseDown, base::on<&ViewMaster::pressed>(this), true);
     for (; !views_.empty(); views_.pop_back()) {
         views_.back().harness->destroyListener = nullptr;
         views_.back().harness->destroy();

@@ -90,7 +90,6 @@ public:
     std::shared_ptr<stage::Clip> showPracticeHud(bool show, double y = 0) const;  // instead of them, in levels that don't count
 
     std::string mouseOverBtn;  // the button of a popup under the pointer
-    bool isCalmTap() const;    // the finger has come after a while, and not in a row of quick taps
 
     // What popups ask of rooms that come after this one. Each answers for its own, once the game is built.
     struct Game {
@@ -122,7 +121,6 @@ private:
     };
     std::shared_ptr<clips::ControlHarness> makeView(std::string_view id, std::shared_ptr<stage::Container> container, Scrim scrim,
                                                     base::Callback<void()> closed);
-    void pressed();
     void close(std::size_t index);
     void comeOutOfTheDark() const;  // what shows from now on
     Scrim makeScrim(stage::Container& layer, double alpha) const;
@@ -130,7 +128,6 @@ private:
     void showOnce(Scrim& scrim) const;
 
     game::CorvaneContext& context_;
-    std::int64_t pressedAt_ = 0, beforePress_ = 0;
     std::vector<View> views_;
     std::vector<Scrim> scrims_;
     Scrim spinnerScrim_, adsScrim_;

@@ -19,8 +19,7 @@ PopupStore::PopupStore(game::CorvaneContext& context)
             {.id = "popupStore",
              .clip = "popup_store",
              .fresh = true,
-             .costs = {"btn_upgrade", "btn_upgrade_soft", "btn_upgrade_hard", "purchase_btn"},
-             .isQuick = true},
+             .costs = {"btn_upgrade", "btn_upgrade_soft", "btn_upgrade_hard", "purchase_btn"}},
             "tab_group_store") {
     const auto isSale = [this] { return content::isPowerUpBoosterSaleAvailable(context_); };
     buttons_ = {{"btn_close"}};

@@ -736,5 +736,24 @@ TEST_F(LevelPopupsTest, TheStoreComesAfterSomeLevelsAndOnceAlsoWhenSomebodyAsksF
     EXPECT_EQ(storesAfter("land001_lvl0007", true, "s_levelsuccess_next"), 0);
 }
 
+TEST_F(LevelPopupsTest, AFingerThatWasDownBeforeTheLastChanceCouldBeReadAnswersNothing) {
+    values().setPlayerScalar("ps_hardCash", 100);
+    play();
+    for (const char* const button : {"s_buy_now", "btn_close"}) {
+        bool answered = false;
+        PopupLastChance::show(world(), [&](bool) { answered = true; });
+        platform->step(700);
+        const stage::Rect box = clips::FindChild::byName(button, platform->stage.get())->bounds(*platform->stage);
+        const stage::Point place{box.x + box.width / 2, box.y + box.height / 2};
+        platform->stage->pointerPressed(place);
+        platform->step(120);
+        platform->stage->pointerReleased(place);
+        platform->step(1500);
+        EXPECT_FALSE(answered) << button;
+        popup<PopupLastChance>().close();
+        platform->step(500);
+    }
+}
+
 }  // namespace
 }  // namespace levels

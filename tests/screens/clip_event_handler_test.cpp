@@ -652,24 +652,6 @@ TEST_F(LateArtTest, APopupThatIsClosedBeforeAnybodySawItStaysAway) {
     EXPECT_TRUE(isSeen()) << "at once: its art is there";
 }
 
-TEST_F(PopupTest, InAStoreThatHeKnowsACalmTapPaysSoonerThanOneInAQuickRow) {
-    for (const bool isCalm : {true, false}) {
-        platform->step(1000);
-        const auto store = make("shop");
-        store->description_.costs = {"left"};
-        store->description_.isQuick = true;
-        taps.clear();
-        store->open();
-        platform->step(250);
-        if (!isCalm) tap({5, 5});
-        platform->step(330);
-        tapButton("shop", "left");
-        EXPECT_EQ(taps, isCalm ? "left " : "");
-        store->close();
-        platform->step(1000);
-    }
-}
-
 TEST_F(PopupTest, TheOtherThumbMeansNothingBehindAPopupThatIsClosedSoon) {
     const auto bank = make("bank"), shop = make("shop");
     bank->open();

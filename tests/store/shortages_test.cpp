@@ -160,7 +160,6 @@ TEST_F(ShortagesTest, APackPromisesFastEnergyOnlyWhereItBringsSome) {
 // Who taps again, since nothing seems to happen, hits what has just come in.
 TEST_F(ShortagesTest, ATapTooManyCostsNothing) {
     const auto open = [this](const char* popup) {
-        platform->stage->tap({1, 1});  // for the first time
         EXPECT_TRUE(debug::PopupPreview::showNow(world(), popup));
         platform->step(450);
     };

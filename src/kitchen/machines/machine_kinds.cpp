@@ -573,6 +573,7 @@ void MachineRemove::doActionWaiting(Tap) {
     else
         thrown.resize(1);
 
+    wasUseless_ = !thrown.front()->isBurned() && kitchen.customers->nobodyNeeds(*thrown.front());
     kitchen.context.audio->play("snd_trash_can");
     for (auto product = thrown.rbegin(); product != thrown.rend(); ++product) throwAway(**product);
     if (kitchen.context.worlds->isSpecialWorld()) return;
@@ -584,7 +585,7 @@ void MachineRemove::doActionWaiting(Tap) {
 // Two quick taps with both hands full of what nobody wants mean both.
 void MachineRemove::doAgain(Tap tap) {
     const Products& carried = avatar.getAvatarProducts();
-    if (carried.empty() || !kitchen.customers->nobodyNeeds(*carried.front())) return;
+    if (!wasUseless_ || carried.empty() || !kitchen.customers->nobodyNeeds(*carried.front())) return;
     const int before = penaltyTotal_;
     doActionWaiting(tap);
     penaltyTotal_ += before;

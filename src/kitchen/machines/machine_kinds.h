@@ -163,6 +163,7 @@ private:
 
     int penaltyTotal_ = 0;
     bool throwAway_ = false;
+    bool wasUseless_ = false;  // what the last tap has thrown away: nobody wanted it, and it wasn't burned
 };
 
 // Cooks the one thing that the level has for it, again and again.
