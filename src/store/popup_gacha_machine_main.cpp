@@ -154,9 +154,10 @@ void PopupGachaMachineMain::prizeSeen() {
     art_->stop();
     const auto [uid, amount] = std::pair(prize_.item.uid, base::toInt32(prize_.item.amount));
     prize_.counter.reset();
-    context_.scalarDisplay->updateTextField(
-        uid, {},
-        {.change = amount, .icon = screens::ScalarDisplay::getResourceImageId(uid), .source = clips::FindChild::byName("gain", clip())});
+    context_.scalarDisplay->updateTextField(uid, {},
+                                            {.change = amount,
+                                             .icon = screens::ScalarDisplay::getResourceImageId(uid),
+                                             .source = clips::FindChild::byName("gain", clip())});
     const bool isCurrency = !screens::ScalarDisplay::getResourceImageId(uid).empty();
     const Money money{.subtype = isCurrency ? "" : uid, .currency = isCurrency ? uid : "", .amount = amount};
     InGameBITracking(context_.systemContext).trackGameActionGachaMachine(turnName(turn_), "gacha_start", money);
