@@ -626,7 +626,7 @@ TEST_F(MapViewTest, TheLevelThatHeHasChosenKeepsItsWayAlsoIfTheTruckWasDrivingTh
     open(5);
     for (const bool isHeld : {true, false}) {
         driveByItself();
-        if (isHeld) ASSERT_TRUE(world().mapView->holdTruck());
+        EXPECT_TRUE(!isHeld || world().mapView->holdTruck());
         for (const char* const level : {"land001_lvl0005", "land001_lvl0002"}) {
             platform->stage->tap(placeOf(level));
             platform->step(100);
