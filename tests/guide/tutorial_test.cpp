@@ -257,6 +257,7 @@ TEST_F(TutorialTest, OnASlowPhoneTheNextLessonComesThoughTheFirstIsJustEndingAnd
     ASSERT_TRUE(showing() && findTap(cook)) << "which button begins the level";
     platform->stage->pointerPressed(cook);
     platform->stage->pointerReleased(cook);
+    EXPECT_TRUE(world().stories->checkForStory("level_start")) << "the lesson ends with this frame, and then it is told";
     passSlowly();
     EXPECT_EQ(values().getPlayerScalar("tut_seq_start"), TutorialModel::TUT_SEQ_STATE_COMPLETED);
     EXPECT_TRUE(world().stories->isShowing());

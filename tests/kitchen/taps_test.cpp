@@ -240,6 +240,16 @@ TEST_F(TapsTest, WhoTapsADishThatCantBeDoneInTimeSeesACross) {
     }
 }
 
+TEST_F(TapsTest, WhoComesFromAnotherMachineToOneThatHasJustBegunSeesACross) {
+    enterAlone("land001_lvl0008");
+    tap(middleOf("btn_grill_1"));
+    letTheChefFinish();
+    tap(middleOf("btn_topping_1"));  // he carries nothing for it
+    EXPECT_EQ(crosses(), 1);
+    tap(kitchen().machines->getMachineViewByVO(machineOf("app_grill").machineVO)->getCheckmarkFinalProductPos(0));
+    EXPECT_EQ(crosses(), 2);
+}
+
 TEST_F(TapsTest, WhoWantsToPutSomethingDownOnTheBoardSeesWhatBelongsThere) {
     openWithGuests();
     kitchen().avatar->giveAvatarProduct(dish("p_soda"));
