@@ -144,6 +144,7 @@ void KitchenMouseControlOptimized::handleMouseUp(const stage::Event& event) {
     }
     if (!isStroke) element = meantAround(event.position, element);
     if (!element && !isStroke && !paused() && !last_.tap.isRepeatedBy(tap)) kitchen_.machines->explainPlace(event.position);
+    if (!isStroke && paused() && (!element || !counts(*element))) kitchen_.powerUps->askAgain();
     if (!element || !counts(*element)) return;
     if (endsDoubleTap(*element, tap)) return kitchen_.machines->tapAgain(last_.relatedObject);
     last_ = {tap, element->id, element->type, element->relatedObject, element->dob->bounds(*context_.stage)};

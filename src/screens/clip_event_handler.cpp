@@ -313,6 +313,13 @@ bool ClipEventHandler::isMeant(const stage::DisplayObject& tapped) const {
     return isNoticed() || !costs(tapped) || context_.nativeShell->game.isTutorialShowing();
 }
 
+double ClipEventHandler::clarity(const stage::DisplayObject& button) const {
+    constexpr double faint = 0.3, rise = 150;
+    if (!mayCost(button) || context_.nativeShell->game.isTutorialShowing()) return 1;
+    const auto left = static_cast<double>(noticedAt_ - context_.platform->time->sinceStart());
+    return 1 - (1 - faint) * std::clamp(left / rise, 0.0, 1.0);
+}
+
 // A finger that goes on tapping hasn't seen the popup yet. But some are only in a hurry.
 bool ClipEventHandler::passOver() {
     constexpr std::int64_t rest = 600, longest = 3000;

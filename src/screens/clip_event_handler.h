@@ -66,6 +66,7 @@ public:
     bool isMeant(const stage::DisplayObject& tapped) const;
     bool costs(const stage::DisplayObject& tapped) const { return base::has(description_.costs, tapped.name); }
     bool mayCost(const stage::DisplayObject& tapped) const { return costs(tapped) || base::has(description_.mayCost, tapped.name); }
+    double clarity(const stage::DisplayObject& button) const;  // its opacity: below 1 as long as no tap on it counts
 
     PopupMouseControl& control() override { return control_; }
     void pauseButtonAnim(bool pause) { pauseBtnAnim_ = pause; }  // the default button doesn't glitter meanwhile

@@ -29,6 +29,7 @@ bool isHidden(const DisplayObject& object, stage::Point global) {
 }  // namespace
 
 void Self::reset(const std::shared_ptr<clips::ControlHarness>& harness, const std::shared_ptr<stage::Container>& skin) {
+    for (const Part& part : parts_) showPlainly(part);
     parts_.clear();
     rows_.clear();
     waiting_.clear();
@@ -37,6 +38,7 @@ void Self::reset(const std::shared_ptr<clips::ControlHarness>& harness, const st
     if (!harness) return;
     last_ = {context_.platform->time->sinceStart(), context_.stage->pointer()};
     harness->addEventListener(stage::events::mouseUp, base::on<&Self::released>(this), context_.stage.get());
+    harness->addEventListener(stage::events::enterFrame, base::on<&Self::fadePrices>(this), context_.stage.get());
     // The whole screen hears it, not only the popup: buttons often stand on its edge.
     if (context_.mobileVersion)
         harness->addEventListener(stage::events::click, base::on<&Self::tappedBeside>(this), harness->topLayer.get());
@@ -82,7 +84,18 @@ void Self::disconnectItem(DisplayObject& object) {
     harness_->removeEventListener(stage::events::mouseDown, base::on<&Self::pressed>(this), &object);
     harness_->removeEventListener(stage::events::rollOver, base::on<&Self::over>(this), &object);
     harness_->removeEventListener(stage::events::rollOut, base::on<&Self::out>(this), &object);
+    showPlainly(*partOf(&object));
     std::erase_if(parts_, [&](const Part& part) { return part.object.get() == &object; });
+}
+
+// Nobody should think that he has paid, or tap in vain: a price that doesn't count yet is only about to come.
+void Self::fadePrices() {
+    for (const Part& part : parts_)
+        if (popup_.mayCost(*part.object)) part.object->alpha = popup_.clarity(*part.object);
+}
+
+void Self::showPlainly(const Part& part) const {
+    if (popup_.mayCost(*part.object)) part.object->alpha = 1;
 }
 
 stage::Clip* Self::connectButton(std::string_view name, stage::Container* container, Tap tap, bool hover) {
@@ -207,7 +220,7 @@ void Self::released(stage::Event& event) {
 
 // However long the finger stays down then.
 void Self::pressed(stage::Event& event) {
-    if (popup_.mayCost(*event.currentTarget) && !popup_.isNoticed()) context_.stage->countAsLate();
+    if (popup_.clarity(*event.currentTarget) < 1) return context_.stage->countAsLate();
     popup_.pressButton(static_cast<stage::Clip&>(*event.currentTarget));
 }
 

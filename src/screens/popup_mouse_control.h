@@ -67,6 +67,8 @@ private:
     void connect(const Part& part, bool hover);
     bool endsDoubleTap(const stage::Event& event) const;
     const Part* partOf(const stage::DisplayObject* object) const;
+    void fadePrices();
+    void showPlainly(const Part& part) const;
     void press(const Part& part);
     void select(const Part& part);
     bool mayCount(const Part& part, stage::Point tap) const;

@@ -59,7 +59,8 @@ void PopupGachaMachineMain::go(Step step) {
     step_ = step;
     if (step == Step::asked) silence_ = context_.platform->timers->after(patience, [this] { connectButtons(); });
     const content::GachaTurnVO* const turn = machine_.getGachaNextTurn();
-    const bool offers = step != Step::prize;
+    const bool offers = step != Step::prize, isFree = isAskedFor_ && turn && !turn->isPaid();
+    description_.mayCost = isFree || !offers ? std::vector<std::string>{} : std::vector<std::string>{"btn_purchase_gacha"};
     const std::pair<const char*, bool> faces[] = {{"cost_data_gacha", offers && turn && turn->isPaid()},
                                                   {"txt_play_gacha", offers && turn && !turn->isPaid()},
                                                   {"txt_turn_over_gacha", offers && !turn},
@@ -82,8 +83,7 @@ bool PopupGachaMachineMain::selectItem(std::string_view name) {
 
 // It may have come by itself, under a finger that meant something else.
 bool PopupGachaMachineMain::mayPress() const {
-    const content::GachaTurnVO* const turn = machine_.getGachaNextTurn();
-    return step_ == Step::prize || (step_ == Step::offer && (isNoticed() || (isAskedFor_ && turn && !turn->isPaid())));
+    return step_ == Step::prize || (step_ == Step::offer && (isNoticed() || description_.mayCost.empty()));
 }
 
 // The button that took the prize takes a price from then on. A tap too many doesn't pay it.

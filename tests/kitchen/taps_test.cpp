@@ -250,6 +250,25 @@ TEST_F(TapsTest, WhoComesFromAnotherMachineToOneThatHasJustBegunSeesACross) {
     EXPECT_EQ(crosses(), 2);
 }
 
+TEST_F(TapsTest, WhoHoldsDoughIntoTheOvenSeesWhatItLacks) {
+    enterAlone("land003_lvl0022");
+    const auto* const filling = clips::FindChild::byName("btn_filling_1", &stage());
+    const double size = filling->scaleX;
+    const stage::Point oven = middleOf("app_oven");
+    tap(oven);
+    EXPECT_EQ(crosses(), 0) << "he has nothing for it";
+    kitchen().avatar->giveAvatarProduct(dish("p_dough"));
+    platform->step(1000);
+    stage().pointerPressed({oven.x - 300, oven.y});
+    stage().pointerReleased(oven);
+    EXPECT_EQ(crosses(), 0) << "a stroke only sweeps up";
+    platform->step(1000);
+    tap(oven);
+    platform->step(70);
+    EXPECT_EQ(crosses(), 1);
+    EXPECT_GT(filling->scaleX, size);
+}
+
 TEST_F(TapsTest, WhoWantsToPutSomethingDownOnTheBoardSeesWhatBelongsThere) {
     openWithGuests();
     kitchen().avatar->giveAvatarProduct(dish("p_soda"));
@@ -1013,6 +1032,11 @@ TEST_F(TapsTest, ATapBesideTheBoardOfPowerUpsClosesItAndOneOnItDoesNot) {
     world().scalarUtil->setScalar("pu_magic_wand", 1);
     kitchen().powerUps->usePowerup(world().metaData->get<content::PowerUpsVO>("pu_magic_wand"));
     ASSERT_TRUE(world().kitchenController->gamePaused());
+    const auto* const question = clips::FindChild::byName("speech_text", &stage())->parent();
+    platform->step(500);
+    EXPECT_EQ(question->alpha, 1);
+    tap(middleOf("btn_cookies"));
+    EXPECT_LT(question->alpha, 1) << "it is asked again, since nothing else can be done";
     world().nativeShell->backKey.handleBackButton();
     EXPECT_FALSE(kitchen().powerUps->powerupClicked) << "it takes back the question who is meant, too";
     EXPECT_FALSE(world().kitchenController->gamePaused());

@@ -382,6 +382,33 @@ TEST_F(PopupTest, AButtonIsDownAsLongAsAFingerRestsOnIt) {
     EXPECT_EQ(look(), "up") << "another thumb has pressed another one";
 }
 
+TEST_F(PopupTest, APriceFadesInUntilATapOnItCounts) {
+    const auto popup = make("shop");
+    popup->description_.costs = {"left"};
+    popup->open();
+    platform->step(500);
+    const auto* const price = clips::FindChild::byName<stage::Clip>("left", platform->stage.get());
+    const auto opacity = [&](const char* button) { return clips::FindChild::byName(button, platform->stage.get())->alpha; };
+    EXPECT_LT(price->alpha, 0.5);
+    EXPECT_EQ(opacity("right"), 1);
+    platform->stage->pointerMoved(price->toGlobal({50, 20}));
+    platform->stage->pointerPressed(price->toGlobal({50, 20}));
+    EXPECT_FALSE(clips::FindChild::byName("down", price)->visible) << "it doesn't look pressed either";
+    platform->step(1000);
+    platform->stage->pointerReleased(price->toGlobal({50, 20}));
+    EXPECT_EQ(price->alpha, 1);
+    EXPECT_EQ(taps, "");
+    tapButton("shop", "left");
+    EXPECT_EQ(taps, "left ");
+
+    popup->close();
+    popup->open();
+    platform->step(500);
+    EXPECT_LT(price->alpha, 0.5);
+    popup->disconnectButton("left");
+    EXPECT_EQ(price->alpha, 1) << "it is a picture now";
+}
+
 TEST_F(PopupTest, ANearMissSelectsTheNearestButton) {
     const auto popup = make("shop");
     popup->open();

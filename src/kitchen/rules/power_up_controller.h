@@ -56,6 +56,7 @@ public:
     static bool servesOrFreezes(const content::PowerUpsVO& powerUp);  // at once. All others run for their time
     void usePowerup(const content::PowerUpsVO& powerUp);
     void useOnCustomer(const std::shared_ptr<CustomerTouchData>& customer);
+    void askAgain();  // he has tapped something else, while all stands still
     void stopAskingForCustomer();
 
     const content::PowerUpsVO* powerupClicked = nullptr;  // waits for a guest. Null: none does
@@ -77,6 +78,7 @@ private:
     void pauseForChoice();
     void setupSpeechBubble(const content::PowerUpsVO& powerUp);  // asks the player to choose a guest,
     void onPowerupCustomerServed();                              // and stops asking
+    void fadeInSpeechBubble();
 
     const std::unique_ptr<PowerUpShows> shows_;
     std::vector<Listener> listeners_;

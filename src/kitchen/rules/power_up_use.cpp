@@ -99,8 +99,19 @@ void PowerUpController::setupSpeechBubble(const content::PowerUpsVO& powerUp) {
     speechBubble_->x = (screen.gamePlayableWidth - speechBubble_->width()) / 2;
     speechBubble_->y = (screen.gamePlayableHeight - speechBubble_->height()) / 2 + down;
     kitchen.view->fullScreenLayer->addChild(speechBubble_);
+    fadeInSpeechBubble();
+}
+
+void PowerUpController::fadeInSpeechBubble() {
+    constexpr std::int64_t time = 200;
     speechBubble_->alpha = 0;
-    reel::Fade::make(*context.pauseAnimControl->attachAnimList(this, speechBubble_), 0, 1, {.dur = 200});
+    reel::Fade::make(*context.pauseAnimControl->attachAnimList(this, speechBubble_), 0, 1, {.dur = time});
+}
+
+void PowerUpController::askAgain() {
+    if (!pauseForChoice_ || !speechBubble_) return;
+    context.audio->play("snd_error");
+    fadeInSpeechBubble();
 }
 
 void PowerUpController::onPowerupCustomerServed() {
@@ -120,7 +131,7 @@ void PowerUpController::useOnCustomer(const std::shared_ptr<CustomerTouchData>& 
     const auto guest = customer ? kitchen.customers->getCustomer(customer->slot) : nullptr;
     const content::PowerUpsVO& powerUp = *powerupClicked;
     const bool isWand = isOneOf(wands, powerUp);
-    if (!guest || !(isWand ? guest->canBeServedByWand() : guest->canBeFrozen())) return;
+    if (!guest || !(isWand ? guest->canBeServedByWand() : guest->canBeFrozen())) return askAgain();
     stopAskingForCustomer();
     levels::PopupPause::flag = true;
     kitchen.customers->startMagicWandAnim(*customer, powerUp);
