@@ -186,9 +186,11 @@ bool Self::endsDoubleTap(const stage::Event& event) const {
     return last_.isRepeatedBy({context_.platform->time->sinceStart(), event.position});
 }
 
-void Self::tapped(stage::Event& event) {
-    const Part* const part = partOf(event.currentTarget);
-    if (part && !endsDoubleTap(event)) press(*part);
+void Self::tapped(stage::Event& event) { means(*event.currentTarget, event); }
+
+void Self::means(const DisplayObject& object, const stage::Event& tap) {
+    const Part* const part = partOf(&object);
+    if (part && !endsDoubleTap(tap)) press(*part);
 }
 
 void Self::tappedBeside(stage::Event& event) {
@@ -216,12 +218,24 @@ void Self::released(stage::Event& event) {
     const bool wasBefore = std::exchange(isDownBefore_, false) || (skin_ && !skin_->visible);
     if (wasBefore) last_ = {context_.platform->time->sinceStart(), event.position};
     popup_.releaseButton();
+    const auto button = std::exchange(down_, {}).lock();
+    if (button && hasSlidAway(*button, event)) means(*button, event);
+}
+
+// From below a finger that has rested: it was tapped while the popup came in.
+bool Self::hasSlidAway(const stage::Container& button, const stage::Event& event) const {
+    const bool rests = stage::Tap::areNear(context_.stage->pressedAt(), event.position), moves = button.toGlobal({0, 0}) != downAt_;
+    return rests && moves && !button.contains(*event.target) && button.visible && button.stage() &&
+           !context_.viewMaster->isCovered(button);
 }
 
 // However long the finger stays down then.
 void Self::pressed(stage::Event& event) {
     if (popup_.clarity(*event.currentTarget) < 1) return context_.stage->countAsLate();
-    popup_.pressButton(static_cast<stage::Clip&>(*event.currentTarget));
+    auto& button = static_cast<stage::Clip&>(*event.currentTarget);
+    down_ = std::static_pointer_cast<stage::Clip>(button.shared());
+    downAt_ = button.toGlobal({0, 0});
+    popup_.pressButton(button);
 }
 
 void Self::over(stage::Event& event) {
@@ -232,7 +246,7 @@ void Self::over(stage::Event& event) {
     context_.viewMaster->mouseOverBtn = button.name;
     popup_.highlightButton(button, true);
     context_.audio->play("snd_ui_over");
-    ButtonEffects::makeButtonRollover(context_, button, useNewEffects);
+    if (popup_.clarity(button) == 1) ButtonEffects::makeButtonRollover(context_, button, useNewEffects);
 }
 
 void Self::out(stage::Event& event) {

@@ -409,6 +409,23 @@ TEST_F(PopupTest, APriceFadesInUntilATapOnItCounts) {
     EXPECT_EQ(price->alpha, 1) << "it is a picture now";
 }
 
+TEST_F(PopupTest, AButtonThatSlidesAwayBelowAFingerIsMeantAndOneThatIsLeftIsNot) {
+    for (const double slip : {0, 60}) {
+        const auto popup = make("shop");
+        popup->open();
+        platform->step(150);
+        const auto* const button = clips::FindChild::byName("left", platform->stage.get());
+        const stage::Point finger = button->toGlobal({50, 20});
+        platform->stage->pointerPressed(finger);
+        platform->step(100);
+        ASSERT_FALSE(button->bounds(*platform->stage).contains(finger)) << "it still comes in";
+        platform->stage->pointerReleased({finger.x + slip, finger.y});
+        EXPECT_EQ(taps, slip > 0 ? "" : "left ");
+        taps.clear();
+        popup->close();
+    }
+}
+
 TEST_F(PopupTest, ANearMissSelectsTheNearestButton) {
     const auto popup = make("shop");
     popup->open();
