@@ -112,6 +112,20 @@ TEST_F(TapsTest, TwelveQuickTapsAreDoneInTheirOrderAndTenOfThemMarked) {
     EXPECT_TRUE(left.empty());
 }
 
+TEST_F(TapsTest, WhoHasNotOrderedYetShakesHisHead) {
+    for (const bool bringsSoda : {false, true}) {
+        enterAlone("land001_lvl0008");
+        kitchen().customers->makeCustomer(true);
+        const auto guest = kitchen().customers->getCustomer(0);
+        for (int frame = 0; frame < 300 && guest->customerOrderState() != STATE_PREORDER; ++frame) platform->step(17);
+        if (bringsSoda) kitchen().avatar->giveAvatarProduct(dish("p_soda"));
+        const stage::Point bubble = bubbleOf(0);
+        guest->doAction();  // the chef is there
+        platform->step(30);
+        EXPECT_GT(bubbleOf(0).x, bubble.x) << bringsSoda;
+    }
+}
+
 TEST_F(TapsTest, TheChefWalksToAGuestOnlyWithWhatHeTakes) {
     openWithGuests();
     AvatarController& chef = *kitchen().avatar;

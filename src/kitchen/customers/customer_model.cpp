@@ -241,7 +241,7 @@ void CustomerModel::thaw() {
 
 void CustomerModel::doAction() {
     const std::vector<std::shared_ptr<Product>> carried = kitchen_.avatar->getAvatarProducts();
-    if (isServed() || state_ == STATE_LEAVING || (carried.empty() && !canBeServed())) return;
+    if (isServed() || state_ == STATE_LEAVING) return;
     bool giftGiven = false, taken = false;
     for (const auto& product : carried) {
         if (product->productVO().hasTag("@bene")) {

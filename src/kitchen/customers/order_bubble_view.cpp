@@ -121,8 +121,9 @@ void OrderBubbleView::rest() {
     displayObj_->x = place_.x, displayObj_->y = place_.y;
 }
 
+// Who hasn't ordered yet has no card for the cross.
 void OrderBubbleView::refuse() {
-    if (!part(refused)) return;
+    if (!displayObj_->visible) return;
     rest();
     place_ = {displayObj_->x, displayObj_->y};
     clips::ViewUtils::showChild(clip_.get(), refused, true);
