@@ -143,8 +143,9 @@ void KitchenMouseControlOptimized::handleMouseUp(const stage::Event& event) {
         return kitchen_.selectElement(ctMachineButton, dish);
     }
     if (!isStroke) element = meantAround(event.position, element);
-    if (!element && !isStroke && !paused() && !last_.tap.isRepeatedBy(tap)) kitchen_.machines->explainPlace(event.position);
-    if (!isStroke && paused() && (!element || !counts(*element))) kitchen_.powerUps->askAgain();
+    const bool isFirst = !isStroke && !last_.tap.isRepeatedBy(tap);
+    if (isFirst && !element && !paused()) kitchen_.machines->explainPlace(event.position);
+    if (isFirst && paused() && (!element || !counts(*element))) kitchen_.powerUps->askAgain();
     if (!element || !counts(*element)) return;
     if (endsDoubleTap(*element, tap)) return kitchen_.machines->tapAgain(last_.relatedObject);
     last_ = {tap, element->id, element->type, element->relatedObject, element->dob->bounds(*context_.stage)};

@@ -33,6 +33,7 @@ void Self::reset(const std::shared_ptr<clips::ControlHarness>& harness, const st
     parts_.clear();
     rows_.clear();
     waiting_.clear();
+    down_.reset();
     harness_ = harness;
     skin_ = skin;
     if (!harness) return;
@@ -222,10 +223,12 @@ void Self::released(stage::Event& event) {
     if (button && hasSlidAway(*button, event)) means(*button, event);
 }
 
-// From below a finger that has rested: it was tapped while the popup came in.
-bool Self::hasSlidAway(const stage::Container& button, const stage::Event& event) const {
-    const bool rests = stage::Tap::areNear(context_.stage->pressedAt(), event.position), moves = button.toGlobal({0, 0}) != downAt_;
-    return rests && moves && !button.contains(*event.target) && button.visible && button.stage() &&
+// From below a finger that has rested, together with all of the popup: it was tapped while that came in. Lists move, too, but by themselves.
+bool Self::hasSlidAway(const stage::Clip& button, const stage::Event& event) const {
+    const stage::Point place = button.toGlobal({0, 0});
+    const bool rests = stage::Tap::areNear(context_.stage->pressedAt(), event.position);
+    const bool slides = place != downAt_ && stage::Tap::areNear(skin_->childAt(0)->toLocal(place), downInPopup_, 1);
+    return rests && slides && !button.contains(*event.target) && button.visible && button.stage() &&
            !context_.viewMaster->isCovered(button);
 }
 
@@ -234,7 +237,7 @@ void Self::pressed(stage::Event& event) {
     if (popup_.clarity(*event.currentTarget) < 1) return context_.stage->countAsLate();
     auto& button = static_cast<stage::Clip&>(*event.currentTarget);
     down_ = std::static_pointer_cast<stage::Clip>(button.shared());
-    downAt_ = button.toGlobal({0, 0});
+    downAt_ = button.toGlobal({0, 0}), downInPopup_ = skin_->childAt(0)->toLocal(downAt_);
     popup_.pressButton(button);
 }
 

@@ -77,7 +77,7 @@ private:
     void tappedBeside(stage::Event& event);
     void pressed(stage::Event& event);
     void released(stage::Event& event);
-    bool hasSlidAway(const stage::Container& button, const stage::Event& event) const;
+    bool hasSlidAway(const stage::Clip& button, const stage::Event& event) const;
     void over(stage::Event& event);
     void out(stage::Event& event);
 
@@ -88,7 +88,7 @@ private:
     stage::Tap last_;                             // that has opened the popup, or meant a row of it
     bool isDownBefore_ = false;                   // the finger came before the popup
     std::weak_ptr<stage::Clip> down_;             // the button on which the finger has come down,
-    stage::Point downAt_;                         // and where that was
+    stage::Point downAt_, downInPopup_;           // and where that was
     std::weak_ptr<stage::DisplayObject> button_;  // the last one that was tapped,
     stage::Point buttonTap_;                      // there
     std::deque<std::weak_ptr<stage::DisplayObject>> waiting_;

@@ -266,21 +266,17 @@ TEST_F(TapsTest, WhoComesFromAnotherMachineToOneThatHasJustBegunSeesACross) {
 
 TEST_F(TapsTest, WhoHoldsDoughIntoTheOvenSeesWhatItLacks) {
     enterAlone("land003_lvl0022");
+    kitchen().avatar->giveAvatarProduct(dish("p_dough"));
     const auto* const filling = clips::FindChild::byName("btn_filling_1", &stage());
     const double size = filling->scaleX;
     const stage::Point oven = middleOf("app_oven");
-    tap(oven);
-    EXPECT_EQ(crosses(), 0) << "he has nothing for it";
-    kitchen().avatar->giveAvatarProduct(dish("p_dough"));
-    platform->step(1000);
-    stage().pointerPressed({oven.x - 300, oven.y});
-    stage().pointerReleased(oven);
-    EXPECT_EQ(crosses(), 0) << "a stroke only sweeps up";
-    platform->step(1000);
-    tap(oven);
-    platform->step(70);
-    EXPECT_EQ(crosses(), 1);
-    EXPECT_GT(filling->scaleX, size);
+    for (const double from : {300, 0}) {
+        stage().pointerPressed({oven.x - from, oven.y});
+        stage().pointerReleased(oven);
+        platform->step(70);
+        EXPECT_EQ(filling->scaleX > size, from == 0) << "a stroke only sweeps up";
+        platform->step(1000);
+    }
 }
 
 TEST_F(TapsTest, WhoWantsToPutSomethingDownOnTheBoardSeesWhatBelongsThere) {

@@ -96,6 +96,23 @@ TEST_F(BankTest, SellsWhatItShowsOnce) {
     EXPECT_EQ(money->bounds(*platform->stage), place);
 }
 
+TEST_F(BankTest, WhoDragsTheListByAPriceBuysNothing) {
+    platform->stage->dotsPerInch = 450;  // a phone: the finger hardly moves
+    open("HARD");
+    const double gems = has("ps_hardCash");
+    const stage::Rect price = byName("btn_purchase", tile("iap_gems_1"))->bounds(*platform->stage);
+    const stage::Point finger{price.x + price.width / 2, price.y + price.height / 2};
+    platform->stage->pointerPressed(finger);
+    for (const double up : {12, 24, 34}) {
+        platform->stage->pointerMoved({finger.x, finger.y - up});
+        platform->step(17);
+    }
+    platform->stage->pointerReleased({finger.x, finger.y - 34});
+    platform->step(5000);
+    EXPECT_EQ(has("ps_hardCash"), gems);
+    EXPECT_TRUE(bank().isOpen());
+}
+
 TEST_F(BankTest, TheMoneyStaysAboveAStoreThatWasBuiltWhenAnotherPopupHadOpened) {
     const stage::DisplayObject* const money = byName("hud_map_inventory", world().viewMaster->topHud.get());
     ASSERT_TRUE(money);

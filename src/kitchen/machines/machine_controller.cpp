@@ -232,7 +232,10 @@ void MachineController::selectElement(const TouchData& tapped) {
     const TouchData before = std::exchange(lastMeant_, nullptr);
     const bool isSoon = now - std::exchange(lastTappedAt_, now) < soon;
     if (!machine) return;
-    if (ignores(tapped)) return stage::Tap::areNear(context.stage->pressedAt(), finger) ? explain(*machine, finger) : void();
+    if (ignores(tapped)) {
+        if (stage::Tap::areNear(context.stage->pressedAt(), finger)) showWhatBelongs(*machine);
+        return;
+    }
     MachineView& view = *machine->view;
     const auto* const button = dynamic_cast<const MachineButtonTouchData*>(touch);
     const auto* const product = dynamic_cast<const FinalProductMachineButtonTouchData*>(touch);
@@ -346,14 +349,16 @@ TouchData MachineController::movedOn(const Machine& from) const {
 }
 
 void MachineController::explainPlace(stage::Point point) const {
-    const auto machine = std::ranges::find_if(machines_, [&](const Machine& each) { return each.view->finalProductAt(point) != nullptr; });
-    if (machine != machines_.end()) explain(*machine, point);
+    if (kitchen.avatar->getAvatarProducts().empty() || context.tutorials->isShowing()) return;
+    for (const Machine& machine : machines_) {
+        if (!machine.view->finalProductAt(point)) continue;
+        if (std::ranges::any_of(kitchen.avatar->errands(), [&](const ActionData& errand) { return tapOn(*machine.model, errand); })) return;
+        refuse(machine, point);
+        return showWhatBelongs(machine);
+    }
 }
 
-void MachineController::explain(const Machine& machine, stage::Point point) const {
-    if (kitchen.avatar->getAvatarProducts().empty() || context.tutorials->isShowing()) return;
-    if (std::ranges::any_of(kitchen.avatar->errands(), [&](const ActionData& errand) { return tapOn(*machine.model, errand); })) return;
-    refuse(machine, point);
+void MachineController::showWhatBelongs(const Machine& machine) {
     for (std::size_t i = 0; i < machine.model->machineButtons.size(); ++i) machine.view->selectMachineButton(static_cast<int>(i));
 }
 

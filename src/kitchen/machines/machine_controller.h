@@ -109,7 +109,7 @@ private:
     static TouchData freeOrLying(const Machine& machine, const TouchData& free, const TouchData& lying);
     TouchData ifUnexpected(const Machine& machine, const TouchData& tapped, const TouchData& meant) const;
     static TouchData meantNow(const Machine& machine, const ActionData& action);
-    void explain(const Machine& machine, stage::Point point) const;
+    static void showWhatBelongs(const Machine& machine);  // its ingredients pop up
     void refuse(const Machine& machine, stage::Point check, const TouchData& asked = nullptr, bool isToCome = false) const;
     bool hasBegunSince(std::int64_t moment, const AbstractMachine& machine) const;
     std::int64_t timeLeft(const AbstractMachine& machine, const ActionData& action) const;  // if that is soon, or 0
