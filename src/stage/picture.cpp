@@ -38,6 +38,8 @@ struct Area {
     bool empty() const { return left >= right || top >= bottom; }
 };
 
+constexpr int shapeStep = 4;
+
 std::size_t pixelCount(int width, int height) {
     return static_cast<std::size_t>(std::max(width, 0)) * static_cast<std::size_t>(std::max(height, 0));
 }
@@ -64,6 +66,7 @@ void Pixels::dispose() {
     written_ = disposed_ = true;
     width_ = height_ = 0;
     Premultiplied().swap(pixels_);
+    shape_.clear();
     changed();
 }
 
@@ -96,9 +99,16 @@ void Pixels::unpackNow() const {
     file_->unpacked = !sound;
 }
 
+void Pixels::rememberShape() {
+    shape_.clear();
+    for (int y = 0; y < height_; y += shapeStep)
+        for (int x = 0; x < width_; x += shapeStep) shape_.push_back(pixels_[std::size_t(y) * width_ + x] >> 24);
+}
+
 bool Pixels::giveBack() {
     if (!file_ || written_) return false;
     const std::scoped_lock lock(file_->mutex);
+    if (file_->unpacked) rememberShape();
     file_->unpacked = false;
     Premultiplied().swap(pixels_);
     return true;
@@ -117,6 +127,7 @@ void Pixels::set(int x, int y, Argb colour) {
 
 std::uint8_t Pixels::alphaAt(int x, int y) const {
     if (x < 0 || y < 0 || x >= width_ || y >= height_) return 0;
+    if (!here() && !shape_.empty()) return shape_[std::size_t(y / shapeStep) * ((width_ + shapeStep - 1) / shapeStep) + x / shapeStep];
     return static_cast<std::uint8_t>(data()[std::ptrdiff_t(y) * width_ + x] >> 24);
 }
 

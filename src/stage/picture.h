@@ -51,7 +51,7 @@ public:
 
     Argb get(int x, int y) const;  // 0 outside
     void set(int x, int y, Argb colour);
-    std::uint8_t alphaAt(int x, int y) const;
+    std::uint8_t alphaAt(int x, int y) const;  // nearly, after `giveBack`: the screen may still show it
     void fill(Rect area, Argb colour);
     // Replaces, without blending; areas are cut to whole pixels and to both pictures. False when `from` is disposed.
     bool copy(const Pixels& from, Rect area, Point to);
@@ -87,9 +87,11 @@ private:
         std::atomic<int> idle = 0;
     };
     void unpackNow() const;
+    void rememberShape();
 
     int width_, height_;
     mutable Premultiplied pixels_;
+    std::vector<std::uint8_t> shape_;  // the alpha of every fourth pixel of every fourth line, of what has been given back
     mutable std::uint64_t version_ = 1;
     bool disposed_ = false, written_ = false;
     std::unique_ptr<File> file_;  // none of what the game has drawn itself

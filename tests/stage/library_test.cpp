@@ -143,6 +143,23 @@ TEST(Library, SurvivesNonsense) {
     EXPECT_GT(refused, 1000);
 }
 
+// On a page it takes a while until a picture is here again, though the graphics card still has it.
+TEST(Image, CanBeTappedAfterItHasGivenItsMemoryBack) {
+    bool isHere = true;
+    const auto leftHalf = [&] {
+        Pixels::Premultiplied pixels(isHere ? 30 * 10 : 0);
+        for (std::size_t i = 0; i < pixels.size(); ++i) pixels[i] = i % 30 < 15 ? 0xff000000 : 0;
+        return pixels;
+    };
+    Pixels pixels(30, 10, leftHalf, [&] { return isHere; });
+    pixels.unpack();
+    isHere = false;
+    ASSERT_TRUE(pixels.giveBack());
+    EXPECT_EQ(pixels.alphaAt(9, 9), 255);
+    EXPECT_EQ(pixels.alphaAt(29, 9), 0);
+    EXPECT_EQ(pixels.bytes(), 0u);
+}
+
 TEST(Image, IsReadWithItsOpacityAndRefusedWhenDamaged) {
     // 2 x 1 pixels: red at half opacity, opaque green.
     const std::string png =
