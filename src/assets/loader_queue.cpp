@@ -40,8 +40,10 @@ void LoaderQueue::putItem(const LoadItem& item) {
         context_.gameState->setString(item.key, item.data);
 }
 
+// Asked for again before it was here it comes twice: the frames of a sheet belong to the first one.
 void LoaderQueue::putPicture(const std::string& key, const stage::Picture& picture) {
     if (!picture) return context_.assetHash->giveUp(key);
+    if (context_.assetHash->has(key)) return;
     context_.assetHash->putBitmapData(key, picture);
     context_.spriteSheets->processImage(key);
 }

@@ -118,6 +118,14 @@ TEST_F(GroupsTest, UnpacksAgainWhatHadGivenItsMemoryBack) {
     EXPECT_EQ(star.get(1, 0), 0xffff0000);
 }
 
+// Otherwise the sheet might give its memory back while its frames are shown.
+TEST_F(GroupsTest, ASheetThatIsAskedForTwiceBeforeItIsHereComesOnce) {
+    for (int i = 0; i < 2; ++i) groups.loadAssets({"an_grill_"}, say("grill"));
+    platform->step(100);
+    EXPECT_EQ(told, "grill grill ");
+    EXPECT_EQ(store.getBitmapData("an_grill_0").pixels, store.getBitmapData("an_grill_").pixels);
+}
+
 TEST_F(GroupsTest, ASpinnerEndsWithItsLastHolder) {
     struct Popup : base::Object {
         base::Hold spinner;
