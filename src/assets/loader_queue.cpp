@@ -40,10 +40,12 @@ void LoaderQueue::putItem(const LoadItem& item) {
         context_.gameState->setString(item.key, item.data);
 }
 
-// Asked for again before it was here it comes twice: the frames of a sheet belong to the first one.
+// What is asked for again before it is here comes twice. One of them stays, together with the frames of its sheet: one that can be shown.
 void LoaderQueue::putPicture(const std::string& key, const stage::Picture& picture) {
     if (!picture) return context_.assetHash->giveUp(key);
-    if (context_.assetHash->has(key)) return;
+    const stage::Picture first = context_.assetHash->getSpriteSheetMetaData(key);
+    if (first && !first.pixels->packed()) return;
+    context_.spriteSheets->flushImage(key);
     context_.assetHash->putBitmapData(key, picture);
     context_.spriteSheets->processImage(key);
 }

@@ -223,21 +223,23 @@ void Self::released(stage::Event& event) {
     if (button && hasSlidAway(*button, event)) means(*button, event);
 }
 
-// From below a finger that has rested, together with all of the popup: it was tapped while that came in. Lists move, too, but by themselves.
+// From below a finger that has rested, and hardly farther than fingers slip: the popup was still coming in. What only passes below a finger
+// isn't meant, nor is what moves in a list.
 bool Self::hasSlidAway(const stage::Clip& button, const stage::Event& event) const {
-    const stage::Point place = button.toGlobal({0, 0});
-    const bool rests = stage::Tap::areNear(context_.stage->pressedAt(), event.position);
-    const bool slides = place != downAt_ && stage::Tap::areNear(skin_->childAt(0)->toLocal(place), downInPopup_, 1);
-    return rests && slides && !button.contains(*event.target) && button.visible && button.stage() &&
+    if (!skin_ || popupPlace() == popupAt_ || button.contains(*event.target) || !button.visible || !button.stage()) return false;
+    const stage::Point edge = clips::ViewUtils::getClosestPoint(button, *context_.stage, event.position.x, event.position.y);
+    return stage::Tap::areNear(context_.stage->pressedAt(), event.position) && stage::Tap::areNear(edge, event.position) &&
            !context_.viewMaster->isCovered(button);
 }
+
+stage::Point Self::popupPlace() const { return skin_ && skin_->childCount() > 0 ? skin_->childAt(0)->toGlobal({0, 0}) : stage::Point(); }
 
 // However long the finger stays down then.
 void Self::pressed(stage::Event& event) {
     if (popup_.clarity(*event.currentTarget) < 1) return context_.stage->countAsLate();
     auto& button = static_cast<stage::Clip&>(*event.currentTarget);
     down_ = std::static_pointer_cast<stage::Clip>(button.shared());
-    downAt_ = button.toGlobal({0, 0}), downInPopup_ = skin_->childAt(0)->toLocal(downAt_);
+    popupAt_ = popupPlace();
     popup_.pressButton(button);
 }
 

@@ -78,6 +78,7 @@ private:
     void pressed(stage::Event& event);
     void released(stage::Event& event);
     bool hasSlidAway(const stage::Clip& button, const stage::Event& event) const;
+    stage::Point popupPlace() const;
     void over(stage::Event& event);
     void out(stage::Event& event);
 
@@ -88,7 +89,7 @@ private:
     stage::Tap last_;                             // that has opened the popup, or meant a row of it
     bool isDownBefore_ = false;                   // the finger came before the popup
     std::weak_ptr<stage::Clip> down_;             // the button on which the finger has come down,
-    stage::Point downAt_, downInPopup_;           // and where that was
+    stage::Point popupAt_;                        // when the popup was there
     std::weak_ptr<stage::DisplayObject> button_;  // the last one that was tapped,
     stage::Point buttonTap_;                      // there
     std::deque<std::weak_ptr<stage::DisplayObject>> waiting_;

@@ -126,6 +126,14 @@ TEST_F(GroupsTest, ASheetThatIsAskedForTwiceBeforeItIsHereComesOnce) {
     EXPECT_EQ(store.getBitmapData("an_grill_0").pixels, store.getBitmapData("an_grill_").pixels);
 }
 
+TEST_F(GroupsTest, WhoWaitsForAPictureGetsItThoughTheMapWouldHaveShownItLater) {
+    ship("picture_sizes.json", R"({"deploy_ipad1/images/star.png": [2, 1]})");
+    groups.loadAssets({"img_star"}, [&](const auto&) { told = store.getBitmapData("img_star").pixels->packed() ? "too early" : "there"; });
+    groups.loadGroup("map");
+    platform->step(100);
+    EXPECT_EQ(told, "there");
+}
+
 TEST_F(GroupsTest, ASpinnerEndsWithItsLastHolder) {
     struct Popup : base::Object {
         base::Hold spinner;

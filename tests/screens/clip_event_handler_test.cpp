@@ -409,21 +409,22 @@ TEST_F(PopupTest, APriceFadesInUntilATapOnItCounts) {
     EXPECT_EQ(price->alpha, 1) << "it is a picture now";
 }
 
-TEST_F(PopupTest, AButtonThatSlidesAwayBelowAFingerIsMeantAndOneThatIsLeftIsNot) {
-    for (const double slip : {0, 60}) {
+TEST_F(PopupTest, AButtonThatSlidesOffTheFingerIsMeantAndOneThatOnlyPassesBelowItIsNot) {
+    const auto tapsWhile = [&](std::int64_t since) {
         const auto popup = make("shop");
         popup->open();
-        platform->step(150);
+        platform->step(since);
         const auto* const button = clips::FindChild::byName("left", platform->stage.get());
-        const stage::Point finger = button->toGlobal({50, 20});
+        const stage::Point finger = button->toGlobal({50, 1});
         platform->stage->pointerPressed(finger);
-        platform->step(100);
-        ASSERT_FALSE(button->bounds(*platform->stage).contains(finger)) << "it still comes in";
-        platform->stage->pointerReleased({finger.x + slip, finger.y});
-        EXPECT_EQ(taps, slip > 0 ? "" : "left ");
-        taps.clear();
+        platform->step(80);
+        EXPECT_FALSE(button->bounds(*platform->stage).contains(finger)) << since;
+        platform->stage->pointerReleased(finger);
         popup->close();
-    }
+        return std::exchange(taps, {});
+    };
+    EXPECT_EQ(tapsWhile(100), "");
+    EXPECT_EQ(tapsWhile(245), "left ");
 }
 
 TEST_F(PopupTest, ANearMissSelectsTheNearestButton) {

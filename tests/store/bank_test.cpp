@@ -102,15 +102,17 @@ TEST_F(BankTest, WhoDragsTheListByAPriceBuysNothing) {
     const double gems = has("ps_hardCash");
     const stage::Rect price = byName("btn_purchase", tile("iap_gems_1"))->bounds(*platform->stage);
     const stage::Point finger{price.x + price.width / 2, price.y + price.height / 2};
-    platform->stage->pointerPressed(finger);
-    for (const double up : {12, 24, 34}) {
-        platform->stage->pointerMoved({finger.x, finger.y - up});
-        platform->step(17);
+    for (const std::vector<double>& way : {std::vector{12.0, 24.0, 34.0}, {60.0, 120.0, 60.0, 0.85}}) {
+        platform->stage->pointerPressed(finger);
+        for (const double up : way) {
+            platform->stage->pointerMoved({finger.x, finger.y - up});
+            platform->step(17);
+        }
+        platform->stage->pointerReleased({finger.x, finger.y - way.back()});
+        platform->step(5000);
+        EXPECT_EQ(has("ps_hardCash"), gems);
+        ASSERT_TRUE(bank().isOpen());
     }
-    platform->stage->pointerReleased({finger.x, finger.y - 34});
-    platform->step(5000);
-    EXPECT_EQ(has("ps_hardCash"), gems);
-    EXPECT_TRUE(bank().isOpen());
 }
 
 TEST_F(BankTest, TheMoneyStaysAboveAStoreThatWasBuiltWhenAnotherPopupHadOpened) {
