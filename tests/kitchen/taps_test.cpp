@@ -123,6 +123,7 @@ TEST_F(TapsTest, WhoHasNotOrderedYetShakesHisHead) {
         guest->doAction();  // the chef is there
         platform->step(30);
         EXPECT_GT(bubbleOf(0).x, bubble.x) << bringsSoda;
+        EXPECT_EQ(crosses(), 1);
     }
 }
 

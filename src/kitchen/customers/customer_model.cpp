@@ -17,6 +17,7 @@
 #include "kitchen/customers/customer_view.h"
 #include "kitchen/customers/loot_drops.h"
 #include "kitchen/kitchen.h"
+#include "kitchen/kitchen_view.h"
 #include "kitchen/rules/level_model.h"
 #include "kitchen/rules/modifiers.h"
 #include "map/worlds.h"
@@ -273,6 +274,7 @@ void CustomerModel::refuse() {
     if (time() < quietUntil_) return;
     context_.audio->play("snd_error");
     view_->orderBubble->refuse();
+    if (!canBeServed()) kitchen_.view->showDropped(view_->orderBubble->middle());
 }
 
 // The dish itself takes the place of the one that was ordered.

@@ -121,7 +121,7 @@ void OrderBubbleView::rest() {
     displayObj_->x = place_.x, displayObj_->y = place_.y;
 }
 
-// Who hasn't ordered yet has no card for the cross.
+// Before he has ordered it has no cross of its own.
 void OrderBubbleView::refuse() {
     if (!displayObj_->visible) return;
     rest();
