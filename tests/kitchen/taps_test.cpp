@@ -265,6 +265,15 @@ TEST_F(TapsTest, WhoComesFromAnotherMachineToOneThatHasJustBegunSeesACross) {
     EXPECT_EQ(crosses(), 2);
 }
 
+// Whoever taps right into it doesn't mean the fryer behind it, and the dish that lies there.
+TEST_F(TapsTest, ARawDoughnutHasNoHoleForTaps) {
+    enterAlone("land003_lvl0021");
+    const stage::DisplayObject& doughnuts = *clips::FindChild::byName("btn_ring", &stage());
+    const stage::Rect box = doughnuts.bounds(stage());
+    for (double across = 0.25; across < 0.8; across += 0.01)
+        EXPECT_TRUE(doughnuts.hitTestPixel({box.x + across * box.width, box.y + 0.55 * box.height})) << across;
+}
+
 TEST_F(TapsTest, WhoHoldsDoughIntoTheOvenSeesWhatItLacks) {
     enterAlone("land003_lvl0022");
     kitchen().avatar->giveAvatarProduct(dish("p_dough"));
