@@ -143,10 +143,11 @@ void KitchenMouseControlOptimized::handleMouseUp(const stage::Event& event) {
         return kitchen_.selectElement(ctMachineButton, dish);
     }
     if (!isStroke) element = meantAround(event.position, element);
-    const bool isFirst = !isStroke && !last_.tap.isRepeatedBy(tap);
-    if (isFirst && !element && !paused()) kitchen_.machines->explainPlace(event.position);
-    if (isFirst && paused() && (!element || !counts(*element))) kitchen_.powerUps->askAgain();
-    if (!element || !counts(*element)) return;
+    if (!element || !counts(*element)) {
+        if (isStroke || last_.tap.isRepeatedBy(tap)) return;
+        if (paused()) return kitchen_.powerUps->askAgain();
+        return element ? void() : kitchen_.machines->explainPlace(event.position);
+    }
     if (endsDoubleTap(*element, tap)) return kitchen_.machines->tapAgain(last_.relatedObject);
     last_ = {tap, element->id, element->type, element->relatedObject, element->dob->bounds(*context_.stage)};
     reachFor(element->id);

@@ -11,8 +11,7 @@ using analytics::InGameBITracking;
 using analytics::Money;
 
 PopupGachaMachineMain::PopupGachaMachineMain(game::CorvaneContext& context)
-    : Popup(context, {.id = "popup_gacha_machine", .clip = "popup_gacha_reward", .mayCost = {"btn_purchase_gacha"}}),
-      machine_(context.room<GachaMachineController>()) {
+    : Popup(context, {.id = "popup_gacha_machine", .clip = "popup_gacha_reward"}), machine_(context.room<GachaMachineController>()) {
     const auto close = [this] {
         const int next = machine_.getCurrentTurnNumber();
         leave(next == turnAtOpening_ ? "gacha_closed_asap" : "gacha_closed_" + turnName(next));
@@ -60,7 +59,7 @@ void PopupGachaMachineMain::go(Step step) {
     if (step == Step::asked) silence_ = context_.platform->timers->after(patience, [this] { connectButtons(); });
     const content::GachaTurnVO* const turn = machine_.getGachaNextTurn();
     const bool offers = step != Step::prize, isFree = isAskedFor_ && turn && !turn->isPaid();
-    description_.mayCost = isFree || !offers ? std::vector<std::string>{} : std::vector<std::string>{"btn_purchase_gacha"};
+    description_.mayCost.assign(offers && !isFree ? 1 : 0, "btn_purchase_gacha");
     const std::pair<const char*, bool> faces[] = {{"cost_data_gacha", offers && turn && turn->isPaid()},
                                                   {"txt_play_gacha", offers && turn && !turn->isPaid()},
                                                   {"txt_turn_over_gacha", offers && !turn},

@@ -103,9 +103,8 @@ void PowerUpController::setupSpeechBubble(const content::PowerUpsVO& powerUp) {
 }
 
 void PowerUpController::fadeInSpeechBubble() {
-    constexpr std::int64_t time = 200;
     speechBubble_->alpha = 0;
-    reel::Fade::make(*context.pauseAnimControl->attachAnimList(this, speechBubble_), 0, 1, {.dur = time});
+    reel::Fade::make(*context.pauseAnimControl->attachAnimList(this, speechBubble_), 0, 1, {.dur = 200});
 }
 
 void PowerUpController::askAgain() {
