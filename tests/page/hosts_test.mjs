@@ -18,6 +18,9 @@ const once = (file, answer) => {
 const asText = (name, response) => {
   if (name.endsWith('.js')) response.setHeader('Content-Type', 'text/plain').setHeader('X-Content-Type-Options', 'nosniff');
 };
+const onlyOwnScripts = (name, response) => {
+  response.setHeader('Content-Security-Policy', "script-src 'self' 'unsafe-inline' 'unsafe-eval'");
+};
 const forAWhile = (...status) => {
   const until = Date.now() + 5000;
   return (name, response) => name !== 'index.html' && Date.now() < until && Boolean(response.writeHead(...status).end());
@@ -32,6 +35,7 @@ describe('The game starts though', () => {
     ['a script comes late', once(/package/, isGone)],
     ['the host\'s page came in place of a script', once(/package/, welcomes)],
     ['the host takes no script for one', asText],
+    ['the host allows only scripts of its own', onlyOwnScripts],
     ['the last script comes late', once(/game.*js/, isGone)],
     ['the program comes late', once(/game\.wasm/, isGone)],
     ['the host\'s page came in place of the program', once(/game\.wasm/, welcomes)],
