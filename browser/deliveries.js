@@ -24,6 +24,7 @@ const Deliveries = (() => {
   class Delivery {
     size; bytes = null;
     at = 0;               // the end of what is here
+    #most = 0;            // it was ever there
     #next = 0; #from = 0;  // the piece that comes now
     #running = null; #rests = false; #alarm = 0; #pause = 0; #damaged = false; #packed = false;
     #interrupted = false;  // since somebody waits for something else
@@ -122,6 +123,10 @@ const Deliveries = (() => {
       if (this.at + part.length > this.size) throw this.#dropPiece();
       this.bytes.set(part, this.at);
       this.at += part.length;
+      if (this.at > this.#most) {  // what comes again and again brings nobody further
+        this.#most = this.at;
+        Deliveries.heardMore();
+      }
       while (!this.#isWhole && this.#from + this.pieces[this.#next].size <= this.at) this.#endPiece();
       this.moved();
     }
@@ -154,16 +159,21 @@ const Deliveries = (() => {
   return {
     shelf,  // where the browser keeps things for good, if it does
     isRight,
-    heardOffline() {},  // the page may put a function here: it hears whether somebody waits in vain
+    // The page may put functions here. They hear whether somebody waits in vain, and when more has come or is asked for.
+    heardOffline() {},
+    heardMore() {},
+    isAwaited: () => [...underWay].some(({rank}) => rank === 0),
     bring(...what) {
       const delivery = new Delivery(...what);
       underWay.add(delivery);
+      Deliveries.heardMore();
       start();
       return delivery;
     },
     hurry(delivery, rank) {
       if (rank >= delivery.rank) return;
       delivery.rank = rank;
+      Deliveries.heardMore();
       delivery.wake();
     },
   };

@@ -39,6 +39,7 @@ const Progress = (() => {
         version = found.version + 1;
         found.close();
       } catch (error) {
+        if (error.name === 'QuotaExceededError' && await Package.makeRoom()) continue;
         if (error.name !== 'VersionError') throw error;
         version = undefined;  // another one was quicker
       } finally {
@@ -184,6 +185,7 @@ const Progress = (() => {
   // The disk is full, or the browser has trouble of its own. The game plays on, and all that has changed meanwhile is kept once it can be.
   function tryAgain(error) {
     tellWaiting(Infinity);
+    if (error?.name === 'QuotaExceededError') Package.makeRoom().catch(() => {});
     if (++failures === 1) console.warn(`Progress isn't kept at the moment: ${error}`);
     else Words.say('notKept');
     retry = retry || setTimeout(() => {

@@ -19,7 +19,6 @@ const Package = (() => {
   // What becomes of each:
   //   bytes      once it is here
   //   delivery   which brings it, maybe with others
-  //   isWanted   somebody has asked for it
   //   isLost     it can't be had
   //   mayWait    nobody needs to ask for it yet: its pack is just being looked for, or it is a sound, and the packs aren't here
   const files = [...packs.flatMap(pack => pack.files), ...read(listed.others)];
@@ -27,7 +26,7 @@ const Package = (() => {
   const numbers = new Map(files.map(({name}, i) => [name, i]));
   const folders = new Set(files.flatMap(({name}) => [...name.matchAll(/\//g)].map(({index}) => name.slice(0, index))));
   const sizeOf = those => those.reduce((sum, {size}) => sum + size, 0);
-  let playing = false;
+  let playing = false, isFull = false;
 
   // ---- Files
 
@@ -44,7 +43,6 @@ const Package = (() => {
 
   // Gives whether it is here, once that is certain.
   function want(file, rank) {
-    file.isWanted = true;
     if (file.delivery) Deliveries.hurry(file.delivery, rank);
     else bringAlone(file, rank);
     return file.delivery.ended;
@@ -67,10 +65,9 @@ const Package = (() => {
     lookAgain = setTimeout(() => followHost().then(() => watchHost(2 * pause)), pause);
   }
   async function miss(file) {
-    if (file.isWanted) {
-      await followHost();
-      lookAgain || watchHost(15000);
-    }
+    if (!playing) await Versions.openKept();  // it is better than a map with holes
+    await followHost();
+    lookAgain || watchHost(15000);
     file.isLost = true;
   }
 
@@ -110,11 +107,8 @@ const Package = (() => {
     const {quota, usage} = await navigator.storage?.estimate() ?? {};
     if (quota - usage < 2 * sizeOf(rest)) return;  // progress needs room, too
     for (const file of rest) {
-      if (file.bytes || file.delivery) continue;
-      bringAlone(file, AHEAD);
-      await file.delivery.ended;
-      if (file.isWanted) continue;
-      Object.assign(file, {bytes: null, delivery: null, isLost: false});  // whoever wants it asks again, and may find another version
+      if (isFull) return;
+      if (!file.bytes && !file.delivery) await Deliveries.bring(file.address, [file], AHEAD).ended;
     }
   }
 
@@ -210,6 +204,8 @@ const Package = (() => {
 
   // ---- The visit
 
+  // Until the map shows, an earlier version is better than one that doesn't come.
+  Deliveries.heardMore = () => Versions.otherwise(() => !playing && Deliveries.isAwaited() && Versions.openKept());
   const compiled = compileKept().catch(() => null).then(kept => kept ?? compileComing());
   const shown = files.filter(({shownAt}) => shownAt).map(file => want(file, WANTED));
   const start = Promise.all([bringPack(forStart, WANTED), ...shown]), map = bringPack(forMap, SOON);
@@ -239,6 +235,16 @@ const Package = (() => {
       waitingProgram = null;  // also where there was no room
       serviceWorker?.register('worker.js').catch(error => console.warn(`The page needs a line to open: ${error}`));
       if (!navigator.connection?.saveData) await bringTheRest();
+    },
+    // For progress, which can't be loaded again. First goes what the page can open without, the next time all else. Gives whether there was
+    // something.
+    async makeRoom() {
+      isFull = true;
+      const shelf = await Deliveries.shelf, all = await shelf?.keys() ?? [];
+      const spare = all.filter(({url}) => /\/files\/(?!pack\.)/.test(url));
+      if (shelf && !spare.length) shelf.put = async () => { throw new Error('Progress needs the room'); };  // else half of it came back
+      await Promise.all((spare.length ? spare : all).map(request => shelf.delete(request)));
+      return all.length > 0;
     },
 
     // Where a script of the program lies unpacked: not every host packs them. Nothing where the browser can't do it, either.

@@ -6,7 +6,6 @@ const Page = (() => {
   const forDevelopers = ['localhost', '127.0.0.1', '[::1]'].includes(location.hostname);
   const finger = matchMedia('(pointer: coarse)').matches;
   const shareOfPage = 60;  // percent of the load bar; the program goes on from there
-  const patience = 10000;  // milliseconds without a line, until an earlier version begins in place of this one
 
   // A site names its player or has functions for the game, in this page or in one around it that comes from the same place: browsers let
   // nobody look into others. Its scripts may come late, so this is found out anew each time.
@@ -127,12 +126,9 @@ const Page = (() => {
     const look = {alpha: false, depth: false, stencil: false, antialias: false};
     if (!document.getElementById('canvas').getContext('webgl', look)) return Words.say('noPicture');
     Package.momentToReload = momentToReload;
-    let goingBack = 0;
     Deliveries.heardOffline = is => {
       offline = is;
       tellOffline();
-      clearTimeout(goingBack);
-      if (is) goingBack = setTimeout(() => state === 'starting' && Versions.openKept(), patience);
     };
     const bar = setInterval(() => showLoaded(shareOfPage * Package.loaded()), 100);
     const [program] = await Promise.all([Package.compiled, Package.start, openProgress()]);
@@ -151,7 +147,7 @@ const Page = (() => {
       printErr: text => console.error(text),
     };
     const script = await Package.unpackedAddress('program.js');  // game.js, as the package has it
-    if (!script || !await runScript(script)) await loadScripts('game.js');
+    if (!script || !await runScript(script)) await loadScript('game.js');
   }
 
   // A phone that is short of memory takes the graphics card away. Before the program draws, it only needs another canvas.

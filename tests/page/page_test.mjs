@@ -34,6 +34,16 @@ const listen = page => page.evaluateOnNewDocument(() => {
   };
 });
 
+// From the map on the browser has 1 MB to spare for the page.
+async function fillDisk(page) {
+  const browser = await page.createCDPSession();
+  page.on('console', async message => {
+    if (message.text() !== 'startup_finished') return;
+    const {usage} = await page.evaluate(() => navigator.serviceWorker.ready.then(() => navigator.storage.estimate()));
+    await browser.send('Storage.overrideQuotaForOrigin', {origin: new URL(server.address).origin, quotaSize: usage + 1e6});
+  });
+}
+
 // Somebody holds the phone by its edge while he taps with another finger.
 const holdPhone = ({touchscreen}) => {
   const tap = touchscreen.tap.bind(touchscreen);
@@ -93,10 +103,10 @@ describe('In a browser', {concurrency: true}, () => {
       console unlock until 25
       ${dishes.join('\n')}`, prepare)));
 
-  for (const [name, screen] of Object.entries({desktop, phone}))
-    test(`on a ${name}'s screen, somebody wins the first level, hears it, and keeps his stars though the browser is killed`, () =>
+  for (const [name, screen, prepare] of [['a desktop', desktop, () => {}], ['a phone with 1 MB to spare', phone, fillDisk]])
+    test(`on ${name}, somebody wins the first level, hears it, and keeps his stars though the browser is killed`, () =>
       inBrowser(screen, async browser => {
-        const page = await browser.play(server.address, firstLevel, listen);
+        const page = await browser.play(server.address, firstLevel, page => Promise.all([listen(page), prepare(page)]));
         await pause(250);
         assert(await page.evaluate(() => window.loudest) > 0.01, 'nothing was to be heard');
         await page.evaluate(() => Module.sound.context.close());  // as browsers do that need its memory

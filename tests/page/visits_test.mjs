@@ -3,6 +3,15 @@ import assert from 'node:assert';
 import {test} from 'node:test';
 import {Browser, cook, desktop, pause, serve} from './browser.mjs';
 
+const getStars = `
+  wait startup_finished 60000
+  console scalar land001_lvl0001_stars=2
+  wait 3000`;
+const hasStars = `
+  wait startup_finished 60000
+  wait 3000
+  expect land001_lvl0001/container_stars visible 1`;
+
 test('The page opens again without its host, with all that the first kitchen needs', async () => {
   const server = await serve('--alone'), browser = await Browser.open(desktop), sent = [];
   try {
@@ -42,7 +51,7 @@ test('A page whose scripts the host has just replaced goes over to the new versi
         if (!isOld || !request.isNavigationRequest()) return request.continue();
         isOld = false;
         const text = await (await fetch(request.url())).text();
-        await request.respond({contentType: 'text/html', body: text.replace(/\b(words|package|page)\.[\da-f]{8}/g, '$1.00000000')});
+        await request.respond({contentType: 'text/html', body: text.replaceAll(/package\.[\da-f]{8}/g, 'package.00000000')});
       });
     });
   } finally {
@@ -53,6 +62,7 @@ test('A page whose scripts the host has just replaced goes over to the new versi
 
 test('Nobody loses a level because the host gets another version meanwhile', async () => {
   const server = await serve('--alone'), browser = await Browser.open(desktop);
+  const next = ['', 'package.00000000.js', 'files/pack.00000000.bin'];
   let kitchens = 0;
   try {
     await browser.play(server.address, `
@@ -68,7 +78,7 @@ test('Nobody loses a level because the host gets another version meanwhile', asy
       page.on('request', request => {
         const {pathname} = new URL(request.url());
         if (pathname === '/cooks') ++kitchens;
-        if (kitchens && ['/', '/package.00000000.js'].includes(pathname)) request.respond({body: 'package.00000000.js'});
+        if (kitchens && next.some(name => pathname === `/${name}`)) request.respond({body: next.join(' ')});
         else if (kitchens && pathname.startsWith('/files/')) request.respond({status: 404});
         else request.continue();
       });
@@ -120,10 +130,7 @@ test('What the game writes goes into the browser\'s database once', async () => 
 test('A part of the progress that the browser loses costs only what lay there', async () => {
   const server = await serve('--alone'), browser = await Browser.open(desktop);
   try {
-    const page = await browser.play(server.address, `
-      wait startup_finished 60000
-      console scalar land001_lvl0001_stars=2
-      wait 3000`);
+    const page = await browser.play(server.address, getStars);
     await page.goto(`${server.address}worker.js`);  // away from the game
     const lost = await page.evaluate(() => new Promise(done => {
       indexedDB.open('zestoria').onsuccess = ({target: {result: database}}) => {
@@ -138,11 +145,27 @@ test('A part of the progress that the browser loses costs only what lay there', 
       };
     }));
     assert.notEqual(lost.length, 0);
-    await browser.play(server.address, `
-      dialog OK
-      wait startup_finished 60000
-      wait 3000
-      expect land001_lvl0001/container_stars visible 1`);
+    await browser.play(server.address, `dialog OK\n${hasStars}`);
+  } finally {
+    server.close();
+    await browser.close();
+  }
+});
+
+test('Progress is found though the disk has no room to open the database', async () => {
+  const server = await serve('--alone'), browser = await Browser.open(desktop);
+  try {
+    const page = await browser.play(server.address, getStars);
+    await page.close();
+    await browser.play(server.address, hasStars, page => page.evaluateOnNewDocument(() => {
+      const {open} = IDBFactory.prototype;
+      IDBFactory.prototype.open = function () {  // the first time
+        IDBFactory.prototype.open = open;
+        const request = {error: new DOMException('full', 'QuotaExceededError')};
+        setTimeout(() => request.onerror(new Event('error')));
+        return request;
+      };
+    }));
   } finally {
     server.close();
     await browser.close();
