@@ -27,10 +27,10 @@ namespace kitchen {
 
 // What he is told to do
 
-void ActionQueue::addGoToAction(TouchData touchData, stage::Point loc, stage::Point checkGlobalPos) {
+void ActionQueue::addGoToAction(TouchData touchData, stage::Point loc, stage::Point checkGlobalPos, std::optional<stage::Point> finger) {
     const auto before = std::ranges::find(aside_, touchData, &ActionData::touchData);
     if (std::exchange(forgotten_, nullptr) != touchData && before != aside_.end()) aside_.erase(before);
-    actions_.push_back({std::move(touchData), loc, checkGlobalPos});
+    actions_.push_back({.touchData = std::move(touchData), .loc = loc, .checkGlobalPos = checkGlobalPos, .finger = finger});
     tryNextAction();
 }
 
@@ -38,7 +38,7 @@ void ActionQueue::tryNextAction() {
     while (!avatar_.isAvatarBusy() && !actions_.empty()) {
         ActionData next = std::move(actions_.front());
         actions_.pop_front();
-        avatar_.performAvatarAction(std::move(next));  // at once, where he stands there already
+        if (kitchen_.isWorthTheWay(next)) avatar_.performAvatarAction(std::move(next));  // at once, where he stands there already
     }
     refreshCheckMarks();
 }
@@ -46,12 +46,7 @@ void ActionQueue::tryNextAction() {
 void ActionQueue::clearAllActions() {
     actions_.clear();
     aside_.clear();
-    view_.clearAllCheckmarks();
-}
-
-void ActionQueue::dropAllActions() {
-    for (const ActionData& action : actions_) view_.showDropped(action.checkGlobalPos);
-    clearAllActions();
+    kitchen_.view->clearAllCheckmarks();
 }
 
 void ActionQueue::setAllAside(const ActionData* inProgress) {
@@ -85,12 +80,12 @@ const ActionData* ActionQueue::marked(int idx) const {
 // Several actions at one place share the mark of the first. A single action needs no number.
 void ActionQueue::refreshCheckMarks() const {
     for (int i = 0; i < limit_; ++i) {
-        view_.refreshCheckMark(i);
+        kitchen_.view->refreshCheckMark(i);
         const ActionData* const action = marked(i);
         if (!action) continue;
         int first = 0;
         while (first < i && !(marked(first) && marked(first)->checkGlobalPos == action->checkGlobalPos)) ++first;
-        view_.refreshCheckMark(first, !actions_.empty(), action->checkGlobalPos, first < i);
+        kitchen_.view->refreshCheckMark(first, !actions_.empty(), action->checkGlobalPos, first < i);
     }
 }
 
@@ -100,7 +95,7 @@ AvatarController::AvatarController(Kitchen& kitchen)
     : IKitchenObjectController(kitchen),
       carryLimit_(std::max(0, base::toInt32(context.metaData->getConstantsNumber("c_carry_limit", 2)))),
       view_(std::make_unique<AvatarView>(context)),
-      queue_(*this, *kitchen.view, base::toInt32(context.metaData->getConstantsNumber("action_queue_limit", 10))) {}
+      queue_(kitchen, *this, base::toInt32(context.metaData->getConstantsNumber("action_queue_limit", 10))) {}
 
 AvatarController::~AvatarController() = default;
 
@@ -141,28 +136,16 @@ std::vector<ActionData> AvatarController::errands() const {
     return errands;
 }
 
-ActionData* AvatarController::newestErrand(const TouchData& touchData) {
-    ActionData* newest = queue_.newest();
-    if (!newest && action_) newest = &*action_;
-    return newest && newest->touchData == touchData ? newest : nullptr;
+ActionData* AvatarController::newestErrand() {
+    if (ActionData* const newest = queue_.newest()) return newest;
+    return action_ ? &*action_ : nullptr;
 }
+
+std::int64_t AvatarController::busyUntil() const { return isAvatarBusy() ? context.platform->time->sinceStart() : actedAt_; }
 
 std::int64_t AvatarController::timeTo(stage::Point target) const {
-    stage::Point place = view_->avatarPos();
-    std::int64_t time = 0;
-    const auto goOn = [&](stage::Point next) {
-        const std::int64_t walk = timeBetween(place, next);
-        if (walk > 0) place = next;
-        time += walk;
-    };
-    for (const ActionData& errand : errands()) goOn(errand.loc);
-    goOn(target);
-    return time;
-}
-
-std::int64_t AvatarController::timeBetween(stage::Point from, stage::Point to) const {
     constexpr int nearEnough = 15;
-    const int distance = base::toInt32(clips::GeomUtils::DistanceTwoPoints(from, to));
+    const int distance = base::toInt32(clips::GeomUtils::DistanceTwoPoints(view_->avatarPos(), target));
     if (distance < nearEnough) return 0;
     const double speed = context.metaData->getConstantsNumber("c_avatar_walk_speed", 2) * kitchen.powerUps->bonus("avatar_speed");
     const double forced = context.metaData->getConstantsNumber("c_force_avatar_dur", 0);
@@ -171,7 +154,7 @@ std::int64_t AvatarController::timeBetween(stage::Point from, stage::Point to) c
 
 // False when he is there already.
 bool AvatarController::walkTo(stage::Point target, base::Callback<void()> arrived) {
-    const std::int64_t dur = timeBetween(view_->avatarPos(), target);
+    const std::int64_t dur = timeTo(target);
     if (dur == 0) return false;
     reel::Path::make(*walk_, target, {.dur = dur});
     // He arrives even if the way there fails.
@@ -185,7 +168,7 @@ void AvatarController::arrived() {
     queue_.tryNextAction();
 }
 
-// Until whoever was tapped is done, the chef is busy: what is tapped meanwhile waits.
+// What is as good as done he waits for.
 void AvatarController::act() {
     if (const std::int64_t wait = kitchen.machines->timeToWait(*action_); wait > 0) {
         reel::TaskAnim::make(*walk_, {.wait = wait})->addTask(base::on<&AvatarController::arrived>(this));
@@ -195,6 +178,7 @@ void AvatarController::act() {
     base::guard("AvatarController.act", [this] { kitchen.doAction(ActionData(*action_)); });
     acts_ = false;
     action_.reset();
+    actedAt_ = context.platform->time->sinceStart();
     view_->stand();
     waitForWork();
 }

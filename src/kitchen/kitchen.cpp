@@ -111,7 +111,6 @@ void Kitchen::end() {
 }
 
 void Kitchen::selectElement(const std::string& elementType, const TouchData& tapped) {
-    if (elementType == ctCustomerBubble && hud->keepsGuest(tapped)) return;
     if (powerUps->powerupClicked) {
         if (elementType == ctCustomerBubble) return powerUps->useOnCustomer(std::dynamic_pointer_cast<CustomerTouchData>(tapped));
         if (elementType != ctHUD) return;
@@ -121,10 +120,15 @@ void Kitchen::selectElement(const std::string& elementType, const TouchData& tap
         if (powerUps->powerupClicked == asked) powerUps->stopAskingForCustomer();
         return;
     }
-    if (elementType != ctDoober && elementType != ctHUD) machines->selectElement(tapped);  // whoever goes to a guest isn't impatient there
+    if (elementType == ctMachine || elementType == ctMachineButton) machines->selectElement(tapped);
     if (elementType == ctCustomerBubble) customers->selectElement(tapped);
     if (elementType == ctDoober) lootDrops->selectElement(tapped);
     if (elementType == ctHUD) hud->selectElement(tapped);
+}
+
+bool Kitchen::isWorthTheWay(ActionData& errand) const {
+    if (dynamic_cast<const MachineTouchData*>(errand.touchData.get())) return machines->isWorthTheWay(errand);
+    return customers->isWorthTheWay(errand);
 }
 
 void Kitchen::doAction(const ActionData& action) {

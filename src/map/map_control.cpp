@@ -49,32 +49,25 @@ void IMapControl::move(stage::Event& event) {
 
 void IMapControl::release(stage::Event& event) {
     const auto from = std::exchange(pressed_, std::nullopt);
-    if (!from || context_.resetting || context_.hudView->endsDoubleTap()) return;
+    if (!from || context_.resetting || context_.stage->repeatsTap()) return;
     const bool isFree = context_.mapEvents->canClickMap();
-    const stage::Tap now{context_.platform->time->sinceStart(), *from};
     const double across = event.position.x - from->x, down = event.position.y - from->y;
     const double moved = context_.mobileVersion ? std::abs(across) : std::hypot(across, down);  // a finger may slip up and down
     if (context_.tutorials->isShowing() || moved < (context_.mobileVersion ? fingerTremble : mouseTremble)) {
-        lastTap_ = now;
         if (!isFree) return chooseInstead(event);
         const stage::DisplayObject* object = event.target;
         while (object && !tap(object->name)) object = object->parent();
-        const bool isThere = object || tapStop(event.position);
-        // Whoever knows the map taps where the stop will be.
-        const auto again = [this, place = event.position] {
-            if (context_.mapEvents->waitsForPlayer()) tapStop(place);
-        };
-        if (!isThere && context_.mapPanels->isSliding()) context_.mapPanels->whenStill(again);
-        return;
+        if (object || tapStop(event.position)) return;
+        const stage::Point slides = context_.mapPanels->untilStill();  // whoever knows the map taps where the stop will be
+        return void(tapStop({event.position.x - slides.x, event.position.y - slides.y}));
     }
     if (!context_.mobileVersion) return;
     const double swipe = moves_.back().place.x - moves_.front().place.x;
     const int way = swipe < 0 ? 1 : -1;
     if (std::abs(swipe) <= context_.metaData->getConstantsNumber("touch_flick_threshold", 50)) return;
-    // The truck stops for him, unless the map is on its way with it, or this is a double tap that slips.
+    // The truck stops for him, unless the map is on its way with it.
     const auto makesWay = [&] {
-        return !lastTap_.isRepeatedBy(now) && !context_.mapPanels->isPanning() && context_.mapPanels->hasNeighbour(way) &&
-               context_.mapEvents->makeWay();
+        return !context_.mapPanels->isPanning() && context_.mapPanels->hasNeighbour(way) && context_.mapEvents->makeWay();
     };
     if (isFree || makesWay()) context_.mapView->panDirection(way);
 }

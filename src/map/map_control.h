@@ -6,7 +6,6 @@
 
 #include "base/object.h"
 #include "stage/container.h"
-#include "stage/tap.h"
 
 namespace clips {
 class ControlHarness;
@@ -46,7 +45,6 @@ private:
     game::CorvaneContext& context_;
     std::optional<stage::Point> pressed_;  // where; none while nothing is
     std::deque<Step> moves_;               // of late
-    stage::Tap lastTap_;
 };
 
 }  // namespace map

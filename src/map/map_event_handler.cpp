@@ -43,8 +43,6 @@ MapEventHandler::MapEventHandler(game::CorvaneContext& context)
       queue_(
           *context.platform->timers, [this] { return rests(); }, [this] { return untouched(); }) {
     context.viewMaster->game.canClickMap = [this] { return canClickMap(); };
-    context.viewMaster->game.mapWaitsForPlayer = [this] { return waitsForPlayer(); };
-    context.viewMaster->game.mapRests = [this] { return queue_.rests(); };
     context.viewMaster->game.addMapShownCallback = [this](base::Callback<void()> callback) { addMapShownCallback(std::move(callback)); };
     context.viewMaster->game.greetOnMap = [this](base::Callback<bool()> greeting) { greet(std::move(greeting)); };
     context.viewMaster->game.offerOnMap = [this](base::Callback<void()> callback) { offer(std::move(callback)); };
@@ -149,7 +147,7 @@ bool MapEventHandler::rests() const {
     const bool isCovered =
         context_.webVersion && context_.platform->above.keyListener(context_.platform->stage) != context_.platform->stage;
     return !context_.resetting && context_.viewMaster->isViewShowing("mapView", true) && !context_.mapView->isBeingBuilt() &&
-           canClickMap() && !isCovered;
+           canClickMap() && !isCovered && context_.viewMaster->pictureThatLeaves.expired();
 }
 
 // A finger that is down for longer neither taps nor swipes: it rests.

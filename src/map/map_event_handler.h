@@ -21,8 +21,7 @@ public:
     explicit MapEventHandler(game::CorvaneContext& context);
     void connect();
 
-    bool waitsForPlayer() const { return queue_.waitsForPlayer(); }  // the map is on top, and nothing happens there that comes before him
-    bool isFree() const { return queue_.isFree(); }                  // nor is anything about to
+    bool isFree() const { return queue_.isFree(); }  // the map is on top, and nothing happens there, nor is anything about to
     bool canClickMap() const;
     bool makeWay() const;                       // for what a button opens: where the truck is going leads to nothing then
     void iconClicked(std::string_view level);   // somebody taps the dot of a level: the truck goes there,
@@ -39,7 +38,6 @@ public:
 
     // For whatever must wait for the map, see `MapShownQueue`
     void addMapShownCallback(base::Callback<void()> callback) { queue_.add(std::move(callback)); }
-    void addPatientCallback(base::Callback<void()> callback) { queue_.addPatient(std::move(callback)); }
     void offer(base::Callback<void()> callback) { queue_.offer(std::move(callback)); }
     void addNextMapShownCallback(base::Callback<void()> callback) { queue_.addFirst(std::move(callback)); }
     void addInsteadOfGreeting(base::Callback<void()> callback) { queue_.addInsteadOfGreeting(std::move(callback)); }

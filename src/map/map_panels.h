@@ -34,8 +34,8 @@ public:
     void panDirection(int panels, Arrived arrived = {});  // to the right, or to the left below 0
     void panToLocation(std::string_view land, Arrived arrived = {});
     bool isPanning() const { return target_ != current_; }
-    bool isSliding() const { return shown_.page && next_.page; }           // else it still loads the next panel
-    void whenStill(Arrived then) { arrived_.push_back(std::move(then)); }  // while it pans
+    bool isSliding() const { return shown_.page && next_.page; }  // else it still loads the next panel
+    stage::Point untilStill() const;                              // how far the next panel still slides, on the stage
     // The next panel is still loading: whoever goes the other way now stays where he is.
     bool turnsBack(int panels) const { return isPanning() && shown_.page && !isSliding() && (target_ > current_) == (panels < 0); }
 

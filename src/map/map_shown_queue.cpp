@@ -24,17 +24,13 @@ void MapShownQueue::lookSoon() {
 
 void MapShownQueue::add(base::Callback<void()> callback) { line({std::move(callback)}); }
 
-void MapShownQueue::addPatient(base::Callback<void()> callback) { line({std::move(callback), true}); }
-
-void MapShownQueue::offer(base::Callback<void()> callback) { line({std::move(callback), true, true}); }
+void MapShownQueue::offer(base::Callback<void()> callback) { line({std::move(callback), true}); }
 
 void MapShownQueue::line(Waiting one) {
     if (std::ranges::find(waiting_, one.callback, &Waiting::callback) != waiting_.end()) return;
     waiting_.push_back(std::move(one));
     lookSoon();
 }
-
-bool MapShownQueue::waitsForPlayer() const { return rests() && std::ranges::all_of(waiting_, &Waiting::isPatient); }
 
 void MapShownQueue::addFirst(base::Callback<void()> callback) {
     std::erase_if(waiting_, [&](const Waiting& each) { return each.callback == callback; });

@@ -41,7 +41,6 @@ public:
 
     // One that waits already isn't added again: `base::on<&Rewards::show>(this)` is equal to itself, closures never are.
     void add(base::Callback<void()> callback);
-    void addPatient(base::Callback<void()> callback);  // what the player has tapped already may come first
     void offer(base::Callback<void()> callback);
     void addFirst(base::Callback<void()> callback);              // what has begun on the map goes on before anybody else comes
     void addInsteadOfGreeting(base::Callback<void()> callback);  // first, too: the player has asked for it, or can't go on without it
@@ -53,13 +52,12 @@ public:
     void popupCloses() { lookLater(); }
     [[nodiscard]] base::Hold hold() { return holds_.hold(); }
     bool rests() const { return !holds_.held() && rests_(); }   // somebody may come now,
-    bool isFree() const { return !anybodyWaits() && rests(); }  // and nobody is about to,
-    bool waitsForPlayer() const;                                // or none whom he can't let wait
+    bool isFree() const { return !anybodyWaits() && rests(); }  // and nobody is about to
 
 private:
     struct Waiting {
         base::Callback<void()> callback;
-        bool isPatient = false, isOffer = false;
+        bool isOffer = false;
     };
     struct WaitingGreeting {
         Greeting greeting;

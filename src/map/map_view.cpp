@@ -72,7 +72,7 @@ void MapView::loaded() {
     context_.audio->streamMusic("music_maploop");
     context_.resetting = false;
     if (context_.worlds->isNormalWorld() || context_.mapLocations->specialLocation.isSpecialLandActive())
-        context_.mapEvents->addPatientCallback(base::on<&Locations::lookForUnlocks>(context_.mapLocations));
+        context_.mapEvents->addMapShownCallback(base::on<&Locations::lookForUnlocks>(context_.mapLocations));
     context_.systemContext.assetLoader->unpack({"popup_lvl_start", "popup_settings", "popup_landnav"});  // one tap away
     context_.dispatcher->dispatchKeyEvent("map_shown");
     if (context_.worlds->isNormalWorld()) context_.scalarUtil->setTutScalar("tut_map_shown", 1);

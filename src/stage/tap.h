@@ -8,6 +8,7 @@
 namespace stage {
 
 inline constexpr std::int64_t doubleTap = 400;  // milliseconds between two taps that were meant as one
+inline constexpr std::int64_t toNotice = 800;   // milliseconds until somebody can have seen what comes uncalled, or what something costs
 
 // When and where somebody has tapped. Many people tap twice and mean it once: what follows so soon and so near is the same tap.
 struct Tap {

@@ -136,7 +136,7 @@ void StoreTabUpgradeBase::showPrices(const content::UpgradeVO& upgrade, stage::C
     Cost all;
     for (const Cost& price : pricesOf(upgrade)) all.insert(all.end(), price.begin(), price.end());
     showCost(context_, all, &info, byName("align_container", &info));
-    newPrice_ = context_.platform->timers->after(screens::ClipEventHandler::toNotice, [] {});
+    newPrice_ = context_.platform->timers->after(stage::toNotice, [] {});
 }
 
 // The row stays where it is until the tab opens anew. A tap too many doesn't buy what follows. Nearly all of it costs coins: who is quick

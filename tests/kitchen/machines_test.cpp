@@ -152,22 +152,6 @@ TEST_F(MachinesTest, ThrowingAwayCostsWhatTheBinSaysAndNeverMoreThanThereIs) {
     EXPECT_EQ(kitchen().view->fxLayer->children().size(), 1) << "the player sees that it was free";
 }
 
-TEST_F(MachinesTest, TwoQuickTapsOnTheBinThrowAwayBothThatNobodyWantsAndNothingElse) {
-    for (const auto& [first, second, left] :
-         {std::tuple{"p_patty", "p_patty", 0u}, {"p_soda", "p_burger", 1u}, {"p_patty", "p_soda", 1u}, {"p_BURNED", "p_burger", 1u}}) {
-        enterAlone("land001_lvl0008");
-        kitchen().customers->makeCustomer(true);
-        pass(5000);
-        kitchen().customers->changeCustomerOrder(0, dish("p_soda"));
-        for (const std::string carried : {first, second})
-            chef().giveAvatarProduct(carried == "p_BURNED"
-                                         ? kitchen().products->createProduct(carried, {{*world().metaData, "c_ash", "i_ash"}})
-                                         : std::shared_ptr<Product>(dish(carried)));
-        kitchen().machines->doAction({.touchData = std::make_shared<MachineTouchData>(machine("app_trash").machineVO), .isTwice = true});
-        EXPECT_EQ(chef().getAvatarProducts().size(), left) << first << " " << second;
-    }
-}
-
 TEST_F(MachinesTest, AFryerServesTwice) {
     enter("land001_lvl0008");
     tap("app_fryer");

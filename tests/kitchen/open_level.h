@@ -15,6 +15,7 @@ namespace kitchen {
 struct OpenLevelTest : game::GameTest {
     void enter(const std::string& level) {
         if (!program) start();
+        platform->step(stage::doubleTap);  // nobody goes on tapping what was there before
         keepTimes();
         debug::jumpToLevel(world(), level);
         ASSERT_TRUE(waitForKitchen());

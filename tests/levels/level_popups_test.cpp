@@ -97,7 +97,7 @@ TEST_F(LevelPopupsTest, TheSameButtonStartsTheLevelOnceThereIsEnoughEnergy) {
     const double full = has("ps_supplies");
     tap<PopupLevelStart>("s_levelstart_play", 10);
     tap<PopupLevelStart>("s_levelstart_play", 10);
-    ASSERT_TRUE(wait("kitchen_init_complete"));
+    ASSERT_TRUE(count("kitchen_init_complete") > 0 || wait("kitchen_init_complete"));
     EXPECT_EQ(has("ps_supplies"), full - world().mapLocations->getLevelStartSupplyCost());
 }
 

@@ -106,10 +106,8 @@ TEST_F(MapShownQueueTest, NothingOpensUnderAFingerAndOffersWaitUntilThePlayerLea
         heard += "rewards ";
         return true;
     });
-    EXPECT_TRUE(queue.waitsForPlayer());
     EXPECT_FALSE(queue.isFree());
     queue.add([this] { heard += "gate "; });
-    EXPECT_FALSE(queue.waitsForPlayer());
     const auto after = [this](std::int64_t time) {
         untouched = time;
         for (int i = 0; i < 5; ++i) pass();

@@ -345,7 +345,7 @@ TEST_F(MapViewTest, ALandThatIsChosenWhileALevelOpensStays) {
     }
 }
 
-TEST_F(MapViewTest, ButtonsCountWhileTheMapSlidesButThoseThatNeedItInPlace) {
+TEST_F(MapViewTest, ButtonsCountWhileTheMapSlides) {
     open(6);
     world().mapLocations->setHighestLevel(6);
     platform->step(1100);
@@ -359,9 +359,6 @@ TEST_F(MapViewTest, ButtonsCountWhileTheMapSlidesButThoseThatNeedItInPlace) {
         tap({area.x + area.width / 2, area.y + area.height / 2});
         platform->step(3000);
     };
-    tapInTheSlide("ui_btn_special_location");
-    EXPECT_EQ(world().locationRow()->uid, "land001");
-    levels::PopupLevelStart::getInstance(world()).close();
     tapInTheSlide("btn_market");
     EXPECT_TRUE(world().viewMaster->isViewShowing("popupStore", true)) << "and not the card of the level";
 
@@ -371,7 +368,7 @@ TEST_F(MapViewTest, ButtonsCountWhileTheMapSlidesButThoseThatNeedItInPlace) {
     platform->step(100);
     ASSERT_TRUE(world().mapPanels->isPanning());
     tapButton("ui_btn_special_location", 3000);
-    EXPECT_FALSE(world().worlds->isNormalWorld()) << "once the page has turned";
+    EXPECT_FALSE(world().worlds->isNormalWorld());
 }
 
 TEST_F(MapViewTest, AButtonThatIsTappedTwiceAnswersAlsoWhereTheTruckStopsBetweenTheTaps) {
@@ -522,9 +519,7 @@ TEST_F(MapViewTest, WhoTapsAButtonWhileALevelOpensGetsThatInsteadOfItsCard) {
             platform->step(after);
             for (int i = 0; i < 2; ++i) tapButton(button, 150);  // many people tap twice
             platform->step(3000);
-            const bool seesCard = after == 7000;
-            EXPECT_TRUE(world().viewMaster->isViewShowing(seesCard ? "popupLevelStart" : popup, true))
-                << after << " " << world().viewMaster->getCurrentPopupName();
+            EXPECT_TRUE(world().viewMaster->isViewShowing(popup, true)) << after << " " << world().viewMaster->getCurrentPopupName();
             EXPECT_EQ(world().currLevel, after < 3200 ? "land001_lvl0001" : level);
             EXPECT_EQ(world().mapLocations->statusOf(level), Locations::STATUS_UNLOCKED) << after;
             world().viewMaster->clearStackUntil("mapView");

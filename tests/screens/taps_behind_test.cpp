@@ -46,20 +46,6 @@ TEST_F(TapsBehindTest, WhoGoesOnCookingWhileThePausePopupLeavesCooks) {
     EXPECT_TRUE(clips::FindChild::byName("p_patty_final_product_bubble", &stage()));
 }
 
-TEST_F(TapsBehindTest, AButtonThatDoesntAnswerYetCountsWhenItIsTappedAgain) {
-    enterAlone("land001_lvl0003");
-    const stage::Point pause = middleOf("btn_pause");
-    world().kitchenController->pauseGame();
-    platform->step(1500);
-    tapAndWait("s_pause_resume", 100);
-    tap(pause);
-    platform->step(500);
-    EXPECT_FALSE(world().viewMaster->popupShowing());
-    tap(pause);
-    platform->step(1000);
-    EXPECT_TRUE(world().viewMaster->popupShowing());
-}
-
 TEST_F(TapsBehindTest, AFingerThatOutlastsAPopupCanStillScrollTheListBelow) {
     start();
     guide::PopupCollections::show(world());
@@ -173,7 +159,7 @@ TEST_F(TapsBehindTest, WhatCanWaitComesAfterTheLevelThatIsTappedBehindAPopup) {
     const auto show = [this] { guide::PopupCollections::show(world()); };
     for (const bool isOffer : {false, true}) {
         leaveSettings();
-        isOffer ? world().mapEvents->offer(show) : world().mapEvents->addPatientCallback(show);
+        isOffer ? world().mapEvents->offer(show) : world().mapEvents->addMapShownCallback(show);
         tapAndWait("land001_lvl0001", 5000);
         EXPECT_TRUE(world().viewMaster->isViewShowing("popupLevelStart", true));
         world().viewMaster->closePopup();

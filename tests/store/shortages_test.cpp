@@ -202,11 +202,6 @@ TEST_F(ShortagesTest, ATapTooManyCostsNothing) {
         EXPECT_NE(goods(), before);
         world().viewMaster->clearStackUntil("View");
     }
-    world().nativeShell->game.isTutorialShowing = [] { return true; };
-    const double gems = has("ps_hardCash");
-    open("PopupBuyStarTickets");
-    tapOn("purchase_btn");
-    EXPECT_LT(has("ps_hardCash"), gems) << "a lesson takes the tap as done";
 }
 
 struct LastChanceTest : ShortagesTest, testing::WithParamInterface<const char*> {

@@ -271,7 +271,6 @@ bool CustomerModel::takesOneOf(const std::vector<std::shared_ptr<Product>>& brou
 }
 
 void CustomerModel::refuse() {
-    if (time() < quietUntil_) return;
     context_.audio->play("snd_error");
     view_->orderBubble->refuse();
     if (!canBeServed()) kitchen_.view->showDropped(view_->orderBubble->middle());
@@ -284,13 +283,11 @@ bool CustomerModel::handOver(const std::shared_ptr<Product>& product) {
     kitchen_.avatar->removeAvatarProduct(*product);
     currOrder().swapOrder(ordered, product, true);
     servedProduct_ = product->productUID();
-    quietUntil_ = time() + doubleTap;
     orderChanged();
     return true;
 }
 
 void CustomerModel::giveGift(const Product& gift) {
-    quietUntil_ = time() + doubleTap;
     context_.grindableGoals->trackServeBene(gift, *this);
     if (const double hearts = gift.heartRewards(); hearts > 0)
         reel::TaskAnim::make(*kitchen_.animList, {.wait = 1})->addTask(base::guarded(this, [this, hearts] {

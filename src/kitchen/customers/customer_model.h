@@ -118,8 +118,7 @@ private:
     const std::shared_ptr<CustomerView> view_;
     const Orders orders_;
     std::size_t current_ = 0;
-    std::string servedProduct_;    // the last dish that the chef has handed over
-    std::int64_t quietUntil_ = 0;  // the second half of the double tap that served him asks for nothing
+    std::string servedProduct_;  // the last dish that the chef has handed over
     Twists twists_;
 
     CustomerState state_ = STATE_IDLE;

@@ -131,33 +131,6 @@ int AbstractMachine::countFinalProducts() const {
     return static_cast<int>(std::count_if(final_.begin(), final_.end(), [](const auto& product) { return product != nullptr; }));
 }
 
-int AbstractMachine::dishes() const {
-    if (state_ == STATE_WORKING) return dishesAtOnce();
-    const int places = countFinalProducts();
-    return places > 0 && state_ == STATE_READY ? places + std::max(1, servingsLeft_) - 1 : places;
-}
-
-int AbstractMachine::dishesAtOnce() const {
-    const int places = static_cast<int>(machineVO.finishProductLocation.size());
-    return places > 0 ? places + std::max(1, kitchen.machines->getMachineServingBonus(machineVO)) - 1 : 0;
-}
-
-bool AbstractMachine::gathers() const {
-    const auto isPlace = [](const MachineButton& button) { return !button.productComponent; };
-    return pending_.size() == machineButtons.size() && std::ranges::all_of(machineButtons, isPlace);
-}
-
-int AbstractMachine::partsMissing() const { return gathers() ? static_cast<int>(std::ranges::count(pending_, nullptr)) : 1; }
-
-bool AbstractMachine::isFreePlace(const MachineButtonTouchData& button) const {
-    return !button.productComponent && pending_.size() == machineButtons.size() && !pending_[button.buttonIdx];
-}
-
-bool AbstractMachine::seemsFree(const MachineButtonTouchData& button) const {
-    const bool isNew = lastPutDown_.place == button.buttonIdx && kitchen.context.animControl->time - lastPutDown_.at < doubleTap;
-    return isFreePlace(button) || (isNew && pending_.size() == machineButtons.size());
-}
-
 int AbstractMachine::lastFinalProduct() const {
     int place = static_cast<int>(final_.size()) - 1;
     while (place >= 0 && !final_[place]) --place;
@@ -177,7 +150,6 @@ void AbstractMachine::doAction(Tap tap) {
         case STATE_WAITING:
             return doActionWaiting(tap);
         case STATE_WORKING:
-            if (!hasJustBegun()) avatar.actionQueue().dropAllActions();  // the player sees that he has to wait
             return;
         case STATE_READY:
             return doActionReady(tap);
@@ -187,27 +159,23 @@ void AbstractMachine::doAction(Tap tap) {
     }
 }
 
+// What takes time lay there before the first tap. Of that he takes another portion only for another guest.
 void AbstractMachine::doAgain(Tap tap) {
-    const int place = lastFinalProduct();
-    if (plainButtonOf(tap) || isMachineBusy() || place < 0 || !answers(tap)) return;
-    const Product& dish = *final_[place];
+    if (isMachineBusy()) return;
+    const bool isReady = state_ == STATE_READY && !matched_.empty();  // and not put down there, as on a plate
+    const bool isNew = isReady && matched_.front()->cookTime <= 0, isBegun = std::ranges::count(pending_, nullptr) < std::ssize(pending_);
+    const auto isRaw = [](const Product& carried) { return carried.productVO().defaultWait == 0; };
+    if ((isNew || isBegun) && carriesOne(isRaw) && answers(tap)) return doAction(tap);
+    if (!isReady) return;
+    const Product& dish = *final_[lastFinalProduct()];
     const auto carried = std::ranges::count_if(avatar.getAvatarProducts(), [&](const auto& each) { return each->equals(dish); });
-    if (dish.isBurned() || kitchen.customers->countWhoNeed(dish) > carried) doAction(tap);
+    const MachineTouchData whole(machineVO);
+    if (isNew || (!plainButtonOf(tap) && kitchen.customers->countWhoNeed(dish) > carried)) doAction(&whole);
 }
 
-bool AbstractMachine::answers(Tap tap, std::int64_t arrival) const {
-    if (!isMachineUseable(tap)) return false;
-    if (state_ == STATE_WORKING) return arrival > 0 && cooking_.running() && cooking_.timeLeft() < arrival;
+bool AbstractMachine::answers(Tap tap) const {
+    if (!isMachineUseable(tap) || state_ == STATE_WORKING) return false;
     return state_ == STATE_WAITING ? answersWaiting(tap) : answersReady(tap);
-}
-
-bool AbstractMachine::answersOnceDone(Tap) const { return !avatar.areAvatarHandsFull(); }
-
-AbstractMachine::Products AbstractMachine::mayGive(Tap) const {
-    Products all = final_;
-    all.insert(all.end(), pending_.begin(), pending_.end());
-    std::erase(all, nullptr);
-    return all;
 }
 
 void AbstractMachine::operate(const Rows& products) {

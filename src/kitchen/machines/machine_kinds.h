@@ -15,7 +15,6 @@ std::shared_ptr<AbstractMachine> makeMachine(Kitchen& kitchen, const content::Ma
 // thing again goes back, another flavour of it takes its place.
 class MachineOrigin : public AbstractMachine {
     using AbstractMachine::AbstractMachine;
-    Products mayGive(Tap tap) const override;
     void doActionWaiting(Tap tap) override;
     bool answersWaiting(Tap tap) const override;
     bool answersReady(Tap tap) const override;
@@ -33,9 +32,6 @@ class MachineOrigin : public AbstractMachine {
 // Adds the tapped ingredient to a dish that the chef carries.
 class MachineModify : public AbstractMachine {
     using AbstractMachine::AbstractMachine;
-    void doAgain(Tap tap) override;
-    bool bringsNext(Tap tap) const override;
-    bool answersOnceDone(Tap tap) const override;
     void doActionWaiting(Tap tap) override;
     bool answersWaiting(Tap tap) const override;
     bool answersReady(Tap tap) const override;
@@ -62,7 +58,6 @@ public:
     MachineLayer(Kitchen& kitchen, const content::MachineVO& machineVO);
 
 private:
-    void doAgain(Tap tap) override;
     void doActionWaiting(Tap tap) override;
     bool answersWaiting(Tap tap) const override;
     bool answersReady(Tap tap) const override;
@@ -74,8 +69,8 @@ private:
     const Rows& stacksOn(const Product& carried) const;  // with its own product on top
     Wanted wantedBy(const MachineButtonTouchData& button) const;
     void layer(const MachineButtonTouchData& button, std::shared_ptr<Product> below);
-    void tapPlace(const MachineButtonTouchData& place);
-    void putDown(int place, std::shared_ptr<Product> carried);
+    int placeNear(int tapped, bool isFree) const;  // this one, or else another one like it; -1: none
+    void tapPlace(int tapped);
     void operateWhenStacked();
 
     const content::ProductVO* makeable_ = nullptr;  // of its own ingredients; null: it has none
@@ -85,11 +80,8 @@ private:
 class MachineCombine : public AbstractMachine {
 public:
     MachineCombine(Kitchen& kitchen, const content::MachineVO& machineVO);
-    bool bringsNext(Tap tap) const override;
 
 protected:
-    void doAgain(Tap tap) override;
-    bool answersOnceDone(Tap tap) const override;
     void doActionWaiting(Tap tap) override;
     bool answersWaiting(Tap tap) const override;
     bool answersReady(Tap tap) const override;
@@ -137,7 +129,6 @@ public:
     void orderProduct() override { isProductOrdered_ = true; }
 
 private:
-    void doAgain(Tap) override {}  // what he has just put down stays there
     void doActionWaiting(Tap tap) override;
     void doActionReady(Tap tap) override;
     bool answersWaiting(Tap) const override { return carriesOne(anything); }
@@ -157,13 +148,11 @@ public:
 
 private:
     void doActionWaiting(Tap tap) override;
-    void doAgain(Tap tap) override;
     bool answersWaiting(Tap) const override { return carriesOne(anything); }
     void throwAway(const Product& product);
 
     int penaltyTotal_ = 0;
     bool throwAway_ = false;
-    bool wasUseless_ = false;  // what the last tap has thrown away: nobody wanted it, and it wasn't burned
 };
 
 // Cooks the one thing that the level has for it, again and again.
