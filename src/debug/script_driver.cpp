@@ -162,8 +162,7 @@ ScriptDriver::Result ScriptDriver::tap(const std::vector<std::string>& words) {
     const bool late = passed() > patience * (find("s_loading") ? whileLoading : usualForObjects);
     if (!object && late) throw Failure{"it is not to be seen"};
     if (!object) return Result::goesOn;
-    for (const stage::DisplayObject* each = object.get(); each && !late; each = each->parent())
-        if (const auto* const part = dynamic_cast<const stage::Container*>(each); part && !part->counts) return Result::goesOn;
+    if (object->whatIsNew() && !late) return Result::goesOn;
     const stage::Rect box = object->bounds(*object->stage());
     const stage::Point middle{box.x + box.width / 2, box.y + box.height / 2};
     const auto cover = coverOf(*platform_.listener(middle), *object, middle);

@@ -126,13 +126,14 @@ void TutorialView::startTutorialSequence() {
     speechLayer_ = clips::RecyclableSprite::make(context_.tutLayer.get(), "tutorialSpeech");
     animList_ = context_.pauseAnimControl->attachAnimList(this, nullptr, true);
     context_.stage->aim = [this](stage::Point finger) { return aim(finger); };
+    context_.tutLayer->addEventListener(stage::events::tooSoon, base::on<&TutorialView::tappedTooSoon>(this));
     hide();
 }
 
 void TutorialView::startTutorialStep(const content::TutorialStepVO& step) {
     endTutorialStep();
     step_ = &step;
-    context_.tutLayer->mouseChildren = isNoticed();
+    context_.tutLayer->mouseChildren = takesTaps();
     highlighted_.reset();
     clickObject_.reset();
     reel::TaskAnim::make(*animList_, {.wait = base::toInt64(step.delay * 1000)})->addTask([this] {
@@ -152,6 +153,7 @@ void TutorialView::endTutorialStep() {
 void TutorialView::endTutorialSequence() {
     endTutorialStep();
     context_.stage->aim = nullptr;
+    context_.tutLayer->removeEventListener(stage::events::tooSoon, base::on<&TutorialView::tappedTooSoon>(this));
     animList_->destroy(this);
     context_.tutLayer->removeChildren();
     animList_ = nullptr;
@@ -162,7 +164,8 @@ void TutorialView::endTutorialSequence() {
 
 // In each frame of a step.
 bool TutorialView::watch() {
-    context_.tutLayer->mouseChildren = isNoticed();
+    context_.tutLayer->mouseChildren = takesTaps();
+    if (auto* const next = nextButton()) next->counts = isNoticed();
     if (const bool covered = isCovered(); covered || !context_.tutLayer->visible) {
         hide();
         context_.tutLayer->visible = !covered;
@@ -243,13 +246,11 @@ bool TutorialView::meetsHighlighted(stage::Point place) const {
 // Taps
 
 // In the rush it takes a moment. Between two steps nobody knows yet what the next one wants.
-bool TutorialView::isNoticed() const {
-    return !context_.nativeShell->game.isLevelPlaying() || !step_ || (shown_ && time() - shownAt_ >= stage::toNotice);
-}
+bool TutorialView::takesTaps() const { return !context_.nativeShell->game.isLevelPlaying() || !step_ || isNoticed(); }
 
-const stage::Container* TutorialView::nextButton() const {
-    const auto* const next = byName<stage::Container>(TUT_NEXT_BTN_NAME, speechLayer_.get());
-    return next && next->visible && isNoticed() ? next : nullptr;
+stage::Container* TutorialView::nextButton() const {
+    auto* const next = byName<stage::Container>(TUT_NEXT_BTN_NAME, speechLayer_.get());
+    return next && next->visible ? next : nullptr;
 }
 
 bool TutorialView::isWanted(stage::Point place) const {
@@ -266,7 +267,7 @@ stage::Point TutorialView::aim(stage::Point finger) const {
     const stage::Point edge = clips::ViewUtils::getClosestPoint(*border, *context_.stage, finger.x, finger.y);
     const bool isNear = hole.contains(finger) || (context_.stage->fingers && stage::Tap::areNear(edge, finger, stage::fingerReach));
     const auto met = context_.stage->objectAt(finger);
-    const auto* const next = byName<stage::Container>(TUT_NEXT_BTN_NAME, speechLayer_.get());
+    const auto* const next = nextButton();
     const bool goesOn = met && next && next->contains(*met);
     const stage::Point middle{hole.x + hole.width / 2, hole.y + hole.height / 2};
     return isNear && !goesOn && isWanted(middle) ? middle : finger;
@@ -299,7 +300,7 @@ void TutorialView::hide() {
     shown_ = false;
     context_.tutLayer->alpha = 1;
     context_.tutLayer->visible = true;
-    context_.tutLayer->mouseChildren = isNoticed();
+    context_.tutLayer->mouseChildren = takesTaps();
     borderLayer_->removeChildren();
     speechLayer_->removeChildren();
     scrimLayer_->drawing.clear();
@@ -368,6 +369,8 @@ void TutorialView::addSpeech() const {
 
     if (auto* const button = byName<stage::Container>(TUT_NEXT_BTN_NAME, speech.get())) {
         button->visible = !step_->nextBtn.empty();
+        button->buttonMode = true;
+        button->counts = false;
         clips::ViewUtils::setText(context_.systemContext, button, "txt_btn", step_->nextBtn);
         touchControl_.connectItem(button);
     }

@@ -41,7 +41,7 @@ public:
     void endTutorialStep();
     void endTutorialSequence();
     bool handleItemClicked(const stage::DisplayObject& item) const;  // the tap is what the step wants
-    const stage::Container* nextButton() const;                      // null when it has none, or nobody can have seen it yet
+    stage::Container* nextButton() const;                            // null when it has none
 
 private:
     bool watch();
@@ -52,7 +52,9 @@ private:
     bool standsStill();
     void show();
     void hide();
-    bool isNoticed() const;
+    bool isNoticed() const { return shown_ && time() - shownAt_ >= stage::toNotice; }
+    bool takesTaps() const;
+    void tappedTooSoon() { shownAt_ = time(); }
     stage::Point aim(stage::Point finger) const;
     bool isWanted(stage::Point place) const;
     bool meetsHighlighted(stage::Point place) const;

@@ -141,7 +141,7 @@ ActionData* AvatarController::newestErrand() {
     return action_ ? &*action_ : nullptr;
 }
 
-std::int64_t AvatarController::busyUntil() const { return isAvatarBusy() ? context.platform->time->sinceStart() : actedAt_; }
+std::int64_t AvatarController::idleFor() const { return isAvatarBusy() ? 0 : context.platform->time->sinceStart() - actedAt_; }
 
 std::int64_t AvatarController::timeTo(stage::Point target) const {
     constexpr int nearEnough = 15;

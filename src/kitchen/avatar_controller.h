@@ -63,7 +63,7 @@ public:
     std::vector<ActionData> errands() const;                                    // this, and all that waits
     void performAvatarAction(ActionData action);
     ActionData* newestErrand();                      // null when he has done all
-    std::int64_t busyUntil() const;                  // milliseconds since the start of the program: now, or when he did something last
+    std::int64_t idleFor() const;                    // milliseconds since he did something last
     std::int64_t timeTo(stage::Point target) const;  // milliseconds; 0: he is there
 
     bool areAvatarHandsFull() const { return products_.size() >= carryLimit_; }

@@ -113,7 +113,7 @@ void Kitchen::end() {
 void Kitchen::selectElement(const std::string& elementType, const TouchData& tapped) {
     if (powerUps->powerupClicked) {
         if (elementType == ctCustomerBubble) return powerUps->useOnCustomer(std::dynamic_pointer_cast<CustomerTouchData>(tapped));
-        if (elementType != ctHUD) return;
+        if (elementType != ctHUD) return powerUps->askAgain();
         // Whatever the player taps there takes the question back; a power-up asks its own.
         const auto* const asked = powerUps->powerupClicked;
         hud->selectElement(tapped);

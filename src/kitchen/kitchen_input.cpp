@@ -50,7 +50,6 @@ public:
     }
     void Reset() override;
     void ClearUserControl() override;
-    void rememberTap(stage::Point place) override { last_ = {{context_.platform->time->sinceStart(), place}, ctHUD, {}}; }
     TouchData machineAt(stage::Point finger) const override;
     const stage::DisplayObject* objectAt(stage::Point tap) const override {
         const Element* const meant = meantAt(tap, anything);
@@ -88,7 +87,7 @@ private:
     const Element* meantAt(stage::Point finger, Wanted wanted) const;
     bool counts(const Element& element) const;
     bool wasPressed(const Element& element) const;
-    bool repeatsLast(const stage::Tap& tap) const;
+    bool repeatsLast() const;
     void reachFor(const std::string& type, const TouchData& thing);
 
     Elements::iterator find(int id) {
@@ -101,11 +100,7 @@ private:
     std::shared_ptr<stage::Container> layer_;  // of the room, below all popups; null while nothing can be tapped
     Elements elements_;
     int lastId_ = 1000;
-    struct {
-        stage::Tap tap;
-        std::string type;
-        TouchData thing;
-    } last_;  // what the player has tapped
+    TouchData told_;  // to the chef with the last tap; null: that was for nobody whom it has to wait for
 };
 
 void KitchenMouseControlOptimized::Reset() {
@@ -131,29 +126,27 @@ bool KitchenMouseControlOptimized::hears(const stage::Event& event) const {
 // A stroke sweeps up, or means what it ends on, but nothing near that.
 void KitchenMouseControlOptimized::handleMouseUp(const stage::Event& event) {
     if (!hears(event)) return;
-    const stage::Tap tap{context_.platform->time->sinceStart(), event.position};
-    const bool isStroke = !stage::Tap::areNear(context_.stage->pressedAt(), tap.place, stage::Tap::slip);
-    const Element* const met = isStroke ? metAt(tap.place, anything) : meantAt(tap.place, anything);
-    if (met ? !counts(*met) : paused()) return kitchen_.powerUps->askAgain();
+    const bool isStroke = !stage::Tap::areNear(context_.stage->pressedAt(), event.position, stage::Tap::slip);
+    const Element* const met = isStroke ? metAt(event.position, anything) : meantAt(event.position, anything);
+    if (met ? !counts(*met) : paused()) return;
     if (isStroke && !(met && kitchen_.machines->partOf(met->relatedObject))) return;
-    const TouchData thing = met && !isMachine(*met) ? met->relatedObject : machineAt(tap.place);
+    const TouchData thing = met && !isMachine(*met) ? met->relatedObject : machineAt(event.position);
     if (!thing) return;
-    if (repeatsLast(tap)) return kitchen_.machines->tapAgain(last_.thing);
+    if (!isStroke && repeatsLast()) return kitchen_.machines->tapAgain(told_);
     reachFor(met ? met->type : ctMachine, thing);
 }
 
-// A lesson counts each tap.
-bool KitchenMouseControlOptimized::repeatsLast(const stage::Tap& tap) const {
-    const bool isForChef = last_.type != ctHUD && last_.type != ctDoober;
-    const std::int64_t answered = isForChef ? std::max(last_.tap.time, kitchen_.avatar->busyUntil()) : last_.tap.time;
-    return stage::Tap{answered, last_.tap.place}.isRepeatedBy(tap) && !context_.tutorials->isShowing();
+// What came of it may show only since the chef has been there. A lesson counts each tap.
+bool KitchenMouseControlOptimized::repeatsLast() const {
+    const auto since = context_.stage->sinceSameTap();
+    return since && (told_ ? std::min(*since, kitchen_.avatar->idleFor()) : *since) < stage::doubleTap && !context_.tutorials->isShowing();
 }
 
-// In a pause only the display can be tapped, or the guest whom a power-up waits for. Who sweeps up coins and ends on the display means
+// In a pause only the display can be tapped, unless a power-up waits for a guest. Who sweeps up coins and ends on the display means
 // the coins.
 bool KitchenMouseControlOptimized::counts(const Element& element) const {
     if (element.type == ctHUD) return wasPressed(element);
-    return !paused() || (kitchen_.powerUps->powerupClicked && element.type == ctCustomerBubble);
+    return !paused() || kitchen_.powerUps->powerupClicked;
 }
 
 // Or nearly: fingers slip.
@@ -190,7 +183,7 @@ void KitchenMouseControlOptimized::sweepUp(int id) {
 }
 
 void KitchenMouseControlOptimized::reachFor(const std::string& type, const TouchData& thing) {
-    last_ = {{context_.platform->time->sinceStart(), context_.stage->pointer()}, type, thing};
+    told_ = type == ctHUD || type == ctDoober ? nullptr : thing;
     if (type == ctDoober) kitchen_.isTouchedClicked = true;
     kitchen_.selectElement(type, thing);
 }

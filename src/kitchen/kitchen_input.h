@@ -30,7 +30,6 @@ public:
     virtual void DisconnectElementByDob(const stage::DisplayObject& dob) = 0;  // the first that has registered with it
     virtual void Reset() = 0;                                                  // begins to listen
     virtual void ClearUserControl() = 0;                                       // hears nothing more and forgets everything
-    virtual void rememberTap(stage::Point place) = 0;                          // it was for something else: its second half means nothing
     virtual TouchData machineAt(stage::Point finger) const = 0;                // what of it a tap there means now; null for none
     virtual const stage::DisplayObject* objectAt(stage::Point tap) const = 0;  // that a tap there would mean; null for none
 };

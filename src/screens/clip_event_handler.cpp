@@ -307,8 +307,7 @@ void ClipEventHandler::callWaiting() {
 }
 
 bool ClipEventHandler::selectItem(std::string_view name) {
-    if (!isVisible()) return false;
-    if (countsLate(name) && !isNoticed()) return countAsNew(), false;
+    if (!isVisible() || (countsLate(name) && !isNoticed())) return false;
     if (name == "btn_close") pauseBtnAnim_ = false;
     context_.audio->play("snd_click_generic");
     if (auto* const button = clips::FindChild::byName<stage::Clip>(name, clip()); button && !control_.isTab(*button)) {
@@ -325,12 +324,6 @@ bool ClipEventHandler::isNoticed() const { return context_.platform->time->since
 bool ClipEventHandler::isStill() const {
     constexpr std::int64_t comesIn = 200;
     return !description_.slides || context_.platform->time->sinceStart() - cameAt_ >= comesIn;
-}
-
-double ClipEventHandler::clarity() const {
-    constexpr double faint = 0.3, rise = 150;
-    const double left = static_cast<double>(newSince_) + stage::toNotice - static_cast<double>(context_.platform->time->sinceStart());
-    return 1 - (1 - faint) * std::clamp(left / rise, 0.0, 1.0);
 }
 
 void ClipEventHandler::highlightButton(stage::Clip& button, bool on) {

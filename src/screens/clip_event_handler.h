@@ -55,12 +55,14 @@ public:
     void pressButton(stage::Clip& button);
     void releaseButton();  // wherever the finger is by then
 
-    // What the player can't have seen yet takes no taps, and is faint until it does.
+    // What the player can't have seen yet doesn't count, see `PopupDescription::costs`.
     void countAsNew();       // from now on: the same button means something else, say, or another popup has covered it
     bool isNoticed() const;  // long enough ago
     bool isStill() const;    // it doesn't come in any more
+    void makeCost(std::string_view button) {
+        if (!countsLate(button)) description_.costs.emplace_back(button);
+    }
     bool countsLate(std::string_view button) const { return description_.uncalled || base::has(description_.costs, button); }
-    double clarity() const;  // of those that count late: 1 once they do
 
     PopupMouseControl& control() override { return control_; }
     void pauseButtonAnim(bool pause) { pauseBtnAnim_ = pause; }  // the default button doesn't glitter meanwhile

@@ -29,7 +29,7 @@ bool isHidden(const DisplayObject& object, stage::Point global) {
 }  // namespace
 
 void Self::reset(const std::shared_ptr<clips::ControlHarness>& harness, const std::shared_ptr<stage::Container>& skin) {
-    for (const Part& part : parts_) show(part, 1);
+    for (const Part& part : parts_) part.object->counts = true;
     parts_.clear();
     rows_.clear();
     isHandled_ = false;
@@ -38,10 +38,8 @@ void Self::reset(const std::shared_ptr<clips::ControlHarness>& harness, const st
     if (!harness) return;
     harness->addEventListener(stage::events::mouseUp, base::on<&Self::releaseButton>(this), context_.stage.get());
     harness->addEventListener(stage::events::enterFrame, base::on<&Self::showWhatCounts>(this), context_.stage.get());
-    const auto tapsOn = [this] {  // he hasn't seen it yet
-        if (!popup_.isNoticed()) popup_.countAsNew();
-    };
-    if (popup_.countsLate({})) harness->addEventListener(stage::events::mouseDown, tapsOn, context_.stage.get());
+    // Who goes on tapping there hasn't looked yet.
+    harness->addEventListener(stage::events::tooSoon, base::on<&ClipEventHandler::countAsNew>(&popup_), context_.stage.get());
     // The whole screen hears it, not only the popup: buttons often stand on its edge.
     if (context_.mobileVersion)
         harness->addEventListener(stage::events::click, base::on<&Self::tappedBeside>(this), harness->topLayer.get());
@@ -85,22 +83,16 @@ void Self::disconnectItem(DisplayObject& object) {
     harness_->removeEventListener(stage::events::mouseDown, base::on<&Self::pressed>(this), &object);
     harness_->removeEventListener(stage::events::rollOver, base::on<&Self::over>(this), &object);
     harness_->removeEventListener(stage::events::rollOut, base::on<&Self::out>(this), &object);
-    show(*partOf(&object), 1);
+    object.counts = true;
     std::erase_if(parts_, [&](const Part& part) { return part.object.get() == &object; });
 }
 
-// Nobody should think that he has paid, or tap in vain.
 void Self::showWhatCounts() {
     if (!harness_) return;  // it has closed in this frame
     harness_->topLayer->counts = skin_->visible && popup_.isVisible() && (!popup_.countsLate({}) || popup_.isNoticed());
+    if (const auto scrim = context_.viewMaster->scrimOf(*harness_)) scrim->counts = harness_->topLayer->counts;
     skin_->counts = popup_.isStill();
-    for (const Part& part : parts_) show(part, popup_.clarity());
-}
-
-void Self::show(const Part& part, double clarity) const {
-    if (!popup_.countsLate(part.object->name)) return;
-    part.object->alpha = clarity;
-    if (auto* const button = dynamic_cast<stage::Container*>(part.object.get())) button->counts = clarity == 1;
+    for (const Part& part : parts_) part.object->counts = !popup_.countsLate(part.object->name) || popup_.isNoticed();
 }
 
 stage::Clip* Self::connectButton(std::string_view name, stage::Container* container, Tap tap, bool hover) {
@@ -166,7 +158,7 @@ void Self::tappedBeside(stage::Event& event) {
         if (part.object.get() == event.target) return;
         const auto* const holder = dynamic_cast<const stage::Container*>(part.object.get());
         if (holder && holder->contains(*event.target)) return;
-        if (!part.taps || !part.object->visible || !part.object->stage() || (holder && !holder->counts)) continue;
+        if (!part.taps || !part.object->visible || !part.object->stage() || !part.object->counts) continue;
         const stage::Point edge = clips::ViewUtils::getClosestPoint(*part.object, *skin_, tap.x, tap.y);
         const double distance = (edge.x - tap.x) * (edge.x - tap.x) + (edge.y - tap.y) * (edge.y - tap.y);
         if (distance > least || (nearest && distance == least) || isHidden(*part.object, skin_->toGlobal(edge))) continue;

@@ -62,7 +62,6 @@ private:
     void connect(const Part& part, bool hover);
     const Part* partOf(const stage::DisplayObject* object) const;
     void showWhatCounts();
-    void show(const Part& part, double clarity) const;
     void select(const Part& part);
     void tapped(stage::Event& event);
     void tappedBeside(stage::Event& event);

@@ -19,7 +19,6 @@ public:
     bool mouseChildren = true;   // false: the container itself is the target of whatever happens in it
     bool isLoader = false;       // searches by name don't enter it
     bool knowsPlaces = false;    // works out by their place what taps in it mean, see `Stage::meantAt`
-    bool counts = true;          // false: nobody can have meant it yet, nor anything in it
     double reach = fingerReach;  // how far beside it a finger still means it
     bool alwaysHears = false;    // also another finger while one drags a list: it stays where it is, and costs nothing
 

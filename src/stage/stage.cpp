@@ -143,15 +143,21 @@ void Stage::pointerMoved(Point finger) {
 }
 
 bool Stage::canBeMeant(const std::shared_ptr<DisplayObject>& thing, Point position) {
-    constexpr std::int64_t again = 300;
-    repeats_ = false;
     const auto last = tapped_.lock();
-    const bool isNear = Tap::areNear(tapAt_, position);
-    if (isNear && now_ - touchedAt_ < doubleTap && whoTakes(meantAt(tapAt_)) != last) return false;
-    touchedAt_ = now_;
-    repeats_ = isNear && thing == last && now_ - countedAt_ < again;
-    if (!repeats_) tapped_ = thing, tapAt_ = position, countedAt_ = now_;
-    return !findOutwards(*thing, [](const Container& each) { return !each.counts; });
+    const bool isNear = Tap::areNear(tapAt_, position), goesOn = isNear && now_ - std::exchange(touchedAt_, now_) < doubleTap;
+    sinceSame_.reset();
+    if (goesOn && whoTakes(meantAt(tapAt_)) != last) return false;  // that has come there since
+    if (isNear && thing == last) sinceSame_ = now_ - countedAt_;
+    if (!repeatsTap()) tapped_ = thing, tapAt_ = position, countedAt_ = now_;
+    DisplayObject* const isNew = thing->whatIsNew();
+    if (isNew) isNew->send({.type = events::tooSoon, .bubbles = true});
+    return !isNew;
+}
+
+void Stage::goOnFrom(const Stage& other) {
+    tapped_ = other.tapped_;
+    tapAt_ = other.tapAt_;
+    touchedAt_ = countedAt_ = now_ - (other.now_ - other.touchedAt_);
 }
 
 void Stage::pointerPressed(Point finger) {
@@ -175,9 +181,9 @@ void Stage::pointerReleased(Point finger) {
     pointer_ = position;
     pointerDown_ = false;
     const auto takes = takes_.lock();
-    if (!takes || takes->stage() != this) return sendPointer(*this, events::mouseUp);  // nobody else hears it
     const bool isTap = mouseChildren && Tap::areNear(pressedAt_, position);            // else something is dragged
     touchedAt_ = now_;
+    if (!takes || takes->stage() != this) return sendPointer(*this, events::mouseUp);  // nobody else hears it
     if (!isTap) touchedAt_ = countedAt_ = -doubleTap;
     // Decided before anybody hears of it: whoever removes what was pressed doesn't click on what lies below.
     const std::shared_ptr<DisplayObject> pressed = pressed_.lock(), met = targetAt(position);
@@ -186,7 +192,7 @@ void Stage::pointerReleased(Point finger) {
     const bool clicked = pressed && pressed->stage() == this && !strokes && stays;
     const std::shared_ptr<DisplayObject> target = clicked ? pressed : met;
     sendPointer(*target, events::mouseUp);
-    if (clicked && !repeats_) sendPointer(*target, events::click);
+    if (clicked && !repeatsTap()) sendPointer(*target, events::click);
 }
 
 void Stage::wheelTurned(Point position, int delta) {

@@ -1,6 +1,7 @@
 #pragma once
 #include <functional>
 #include <memory>
+#include <optional>
 #include <vector>
 
 #include "stage/container.h"
@@ -26,7 +27,7 @@ public:
     // Pointer, in units of the stage. A press clears what hovering left behind, so that a mouse behaves as a finger does.
     //
     // What a finger does belongs to the thing on which it comes down. It means nothing where nobody can have meant that thing: since it
-    // doesn't count yet (`Container::counts`), or has come there with the last tap. Who taps twice means it once.
+    // doesn't count yet (`DisplayObject::counts`), or has come there with the last tap. Who taps twice in one place means it once.
     void pointerMoved(Point finger);
     void pointerPressed(Point finger);
     void pointerReleased(Point finger);
@@ -34,8 +35,11 @@ public:
         pointerPressed(position);
         pointerReleased(position);
     }
-    std::function<Point(Point)> aim;              // where a finger wants to go that comes down there. Unset: right there
-    bool repeatsTap() const { return repeats_; }  // it has come down again on what it has just tapped
+    std::function<Point(Point)> aim;  // where a finger wants to go that comes down there. Unset: right there
+    // How long ago the last tap was, in milliseconds, when this one is on the same thing in the same place. None: it is not.
+    std::optional<std::int64_t> sinceSameTap() const { return sinceSame_; }
+    bool repeatsTap() const { return sinceSame_ && *sinceSame_ < doubleTap; }
+    void goOnFrom(const Stage& other);  // it lay above this one, or below, and has closed with its last tap
     void wheelTurned(Point position, int delta);
     Point pointer() const { return pointer_; }
     bool pointerDown() const { return pointerDown_; }
@@ -73,7 +77,8 @@ private:
     double stageWidth_ = standardWidth, stageHeight_ = 1536;
     Point pointer_, pressedAt_;
     Point aside_;  // from where the finger is to where it wants to be
-    bool pointerDown_ = false, repeats_ = false;
+    bool pointerDown_ = false;
+    std::optional<std::int64_t> sinceSame_;
     std::weak_ptr<DisplayObject> tapped_;  // what the last tap meant,
     Point tapAt_;                          // there,
     std::int64_t countedAt_ = -doubleTap;  // then (milliseconds),

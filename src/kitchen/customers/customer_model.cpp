@@ -256,16 +256,16 @@ void CustomerModel::doAction() {
             applyOnce(context_.metaData->getConstantsString("c_addon_reward"));
         }
     }
-    if (taken) return;
+    if (taken || carried.empty()) return;
     refuse();
     context_.log->info("----- No valid products to serve -----", this);
     logProductsOrdered();
     kitchen_.avatar->logAvatarProducts();
 }
 
-// Before he has ordered nobody knows.
+// Before he has ordered nobody knows, and a chef with empty hands may come to look.
 bool CustomerModel::takesOneOf(const std::vector<std::shared_ptr<Product>>& brought) const {
-    return !canBeServed() || std::ranges::any_of(brought, [&](const auto& product) {
+    return !canBeServed() || brought.empty() || std::ranges::any_of(brought, [&](const auto& product) {
         return product->productVO().hasTag("@bene") || currOrder().wants(*product);
     });
 }

@@ -40,8 +40,8 @@ double stat(const content::MachineVO& machine, std::string_view name, double oth
     return otherwise;
 }
 
-// Of the chef, at a machine that is as good as done
-constexpr std::int64_t patience = 1500;
+// Of the chef, at a machine that is soon done
+constexpr std::int64_t patience = 3000;
 
 bool hasTag(const MachineButton& button, std::string_view tag) {
     const auto& component = button.productComponent;

@@ -125,12 +125,11 @@ std::int64_t PowerUpShows::startCards(const std::vector<Clip>& cards) {
     constexpr std::int64_t goes = 200;
     const auto end =
         reel::Fade::make(*context_.pauseAnimControl->attachAnimList(this, layer), 1, 0, {.wait = length, .dur = goes, .killDob = true});
-    layer->addEventListener(stage::events::click, base::guarded(&kitchen_, [this, end, &cards = *layer](const stage::Event& tap) {
+    layer->addEventListener(stage::events::click, base::guarded(&kitchen_, [this, end, &cards = *layer] {
                                 if (end->getTimeRemaining() <= 0) return;
                                 cards.mouseEnabled = cards.mouseChildren = cardsShow_ = false;  // he goes on at once
                                 end->wait = end->getElapsedTime();
                                 until_ = context_.pauseAnimControl->time + goes;
-                                kitchen_.userControl->rememberTap(tap.position);  // or its second half would start a machine
                             }));
     return length;
 }
