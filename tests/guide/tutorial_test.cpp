@@ -49,7 +49,7 @@ struct TutorialTest : game::GameTest {
         const auto* const frame = [&]() -> const stage::DisplayObject* {
             for (int i = 0; i < seconds * 60; ++i) {
                 const auto* const next = shown("next_btn");
-                if (next && next->visible) return next;
+                if (next && next->visible && next->counts) return next;
                 if (shown("border")) return shown("border");
                 platform->step(17);
             }
@@ -300,7 +300,7 @@ struct TutorialStepsTest : TutorialTest {
     void tell(const char* trigger) const { values().setPlayerScalar(trigger, 1); }
     void pressNext() {
         stage::Point place;
-        ASSERT_TRUE(findTap(place, 1));
+        ASSERT_TRUE(findTap(place, 2));
         tap(place);
         platform->step(500);
     }
@@ -310,9 +310,8 @@ struct TutorialStepsTest : TutorialTest {
         EXPECT_TRUE(waitForKitchen());
         platform->step(3000);
         tell(trigger);
-        stage::Point next;
-        EXPECT_TRUE(findTap(next, 1));
-        return next;
+        for (int frame = 0; frame < 60 && !shown("next_btn"); ++frame) platform->step(17);
+        return middleOf(*shown("next_btn"));
     }
     double earned() const { return values().getPlayerScalar("ps_hardCash") - gems; }
 
@@ -419,7 +418,7 @@ TEST_F(TutorialStepsTest, WhoTapsTwiceSkipsNoStepAndMeansNothingThatLiesBelow) {
     world().popupLayer->addChild(below);
     const auto pressTwice = [this](bool enter) {
         stage::Point next;
-        ASSERT_TRUE(findTap(next, 1));
+        ASSERT_TRUE(findTap(next, 2));
         platform->step(500);
         for (int i = 0; i < 2; ++i) {
             enter ? void(platform->stage->keyPressed(stage::keys::enter, 0)) : tap(next);
@@ -547,7 +546,7 @@ TEST_F(TutorialStepsTest, WhoHasAnsweredALessonPausesTheLevelAtOnceAlsoWithTheOt
         bus().dispatchKeyEvent("meta.data.ready");
         tell("tut_short");
         stage::Point next;
-        ASSERT_TRUE(findTap(next, 1));
+        ASSERT_TRUE(findTap(next, 2));
         platform->step(1000);
         tap(next);
         platform->step(34);  // it ends

@@ -158,8 +158,8 @@ TEST_F(PopupTest, TheSecondHalfOfADoubleTapPressesNothing) {
     game.stage->pointerPressed(place);
     game.stage->pointerReleased(place);
     popup->open();
-    for (const char* heard : {"", "left "}) {
-        platform->step(300);
+    for (const auto& [wait, heard] : {std::pair(250, ""), {350, "left "}}) {
+        platform->step(wait);
         game.stage->pointerPressed(place);
         game.stage->pointerReleased(place);
         EXPECT_EQ(taps, heard);
@@ -283,21 +283,20 @@ TEST_F(PopupTest, AButtonIsDownAsLongAsAFingerRestsOnIt) {
     EXPECT_EQ(look(), "up") << "another thumb has pressed another one";
 }
 
-TEST_F(PopupTest, APriceFadesInUntilATapOnItCounts) {
+TEST_F(PopupTest, APriceCountsOnceItCanHaveBeenRead) {
     const auto popup = make("shop");
     popup->description_.costs = {"left"};
     popup->open();
     platform->step(500);
     const auto* const price = clips::FindChild::byName<stage::Clip>("left", platform->stage.get());
-    const auto opacity = [&](const char* button) { return clips::FindChild::byName(button, platform->stage.get())->alpha; };
-    EXPECT_LT(price->alpha, 0.5);
-    EXPECT_EQ(opacity("right"), 1);
+    EXPECT_FALSE(price->counts);
+    EXPECT_TRUE(clips::FindChild::byName("right", platform->stage.get())->counts);
     platform->stage->pointerMoved(price->toGlobal({50, 20}));
     platform->stage->pointerPressed(price->toGlobal({50, 20}));
     EXPECT_FALSE(clips::FindChild::byName("down", price)->visible) << "it doesn't look pressed either";
     platform->step(1000);
     platform->stage->pointerReleased(price->toGlobal({50, 20}));
-    EXPECT_EQ(price->alpha, 1);
+    EXPECT_TRUE(price->counts);
     EXPECT_EQ(taps, "");
     tapButton("shop", "left");
     EXPECT_EQ(taps, "left ");
@@ -305,9 +304,9 @@ TEST_F(PopupTest, APriceFadesInUntilATapOnItCounts) {
     popup->close();
     popup->open();
     platform->step(500);
-    EXPECT_LT(price->alpha, 0.5);
+    EXPECT_FALSE(price->counts);
     popup->disconnectButton("left");
-    EXPECT_EQ(price->alpha, 1) << "it is a picture now";
+    EXPECT_TRUE(price->counts) << "it is a picture now";
 }
 
 TEST_F(PopupTest, AButtonThatSlidesOffTheFingerIsMeantAndOneThatOnlyPassesBelowItIsNot) {
