@@ -1,6 +1,4 @@
 // Who knows the game doesn't wait until popups have come and gone. He taps what a calm player taps, only quicker.
-#include <fmt/format.h>
-
 #include "kitchen/avatar_controller.h"
 #include "tests/kitchen/open_level.h"
 
@@ -58,12 +56,10 @@ TEST_F(HurriedPlayerTest, GetsNearlyAllThatHeTaps) {
         }
         platform->step(2000);
         const int closed = count("popup_closed") - before;
-        fmt::print("{} ms: {} of {}\n", between, closed, all);
         got += std::min(closed, all);
         tried += all;
     }
-    fmt::print("altogether {} of {}\n", got, tried);
-    EXPECT_GT(got, tried * 8 / 10);
+    EXPECT_GE(got, 84) << "of " << tried;
 }
 
 // Many people tap everything twice.
@@ -77,24 +73,17 @@ TEST_F(HurriedPlayerTest, GetsTheSameWithDoubleTaps) {
         platform->step(3000);
         seen.push_back(world().viewMaster->getCurrentPopupName());
     }
-    int got = 0, tried = 0;
     for (const int between : {60, 120, 200, 280, 360}) {
         for (std::size_t i = 0; i < places.size(); ++i) {
             tap(places[i]);
             platform->step(between);
             tap(places[i]);
             platform->step(2000);
-            ++tried;
-            if (world().viewMaster->getCurrentPopupName() == seen[i])
-                ++got;
-            else
-                fmt::print("{} ms: {} leads to {}\n", between, onMap[i].button, world().viewMaster->getCurrentPopupName());
+            EXPECT_EQ(world().viewMaster->getCurrentPopupName(), seen[i]) << between << " ms, " << onMap[i].button;
         }
         world().viewMaster->clearStackUntil("mapView");
         platform->step(1000);
     }
-    fmt::print("double taps: {} of {}\n", got, tried);
-    EXPECT_EQ(got, tried);
 }
 
 TEST_F(HurriedPlayerTest, CooksOnAsSoonAsHeHasResumed) {
@@ -111,7 +100,6 @@ TEST_F(HurriedPlayerTest, CooksOnAsSoonAsHeHasResumed) {
         ++tried;
         platform->step(3000);
     }
-    fmt::print("{} of {}\n", got, tried);
     EXPECT_EQ(got, tried);
 }
 
