@@ -435,6 +435,21 @@ TEST_F(TutorialStepsTest, WhoTapsTwiceSkipsNoStepAndMeansNothingThatLiesBelow) {
     EXPECT_EQ(taps, 0);
 }
 
+TEST_F(TutorialStepsTest, NobodyGoesOnWhoCantHaveReadIt) {
+    tell("tut_short");
+    for (int frame = 0; frame < 60 && !shown("next_btn"); ++frame) platform->step(17);
+    const stage::Point next = middleOf(*shown("next_btn"));
+    for (int i = 0; i < 5; ++i) {
+        tap(next);
+        platform->step(400);
+        EXPECT_TRUE(showing()) << i;
+    }
+    platform->step(500);
+    tap(next);
+    platform->step(100);
+    EXPECT_FALSE(showing());
+}
+
 TEST_F(TutorialStepsTest, AStepThatTwoLessonsSharePaysInBoth) {
     tell("tut_short");
     pressNext();

@@ -1,5 +1,9 @@
 // Who knows the game doesn't wait until popups have come and gone. He taps what a calm player taps, only quicker.
+#include "content/rows/rule_rows.h"
 #include "kitchen/avatar_controller.h"
+#include "map/locations.h"
+#include "map/map_panels.h"
+#include "screens/view_master.h"
 #include "tests/kitchen/open_level.h"
 
 namespace screens {
@@ -83,6 +87,27 @@ TEST_F(HurriedPlayerTest, GetsTheSameWithDoubleTaps) {
         }
         world().viewMaster->clearStackUntil("mapView");
         platform->step(1000);
+    }
+}
+
+// On some cards a power-up lies where the stop was.
+TEST_F(HurriedPlayerTest, TakesNoPowerUpAlongWhenHeGoesOnTappingTheLevel) {
+    start();
+    world().mapLocations->setHighestLevel(8);
+    for (const auto* const row : world().metaData->all<content::PowerUpsVO>())
+        if (row->type == "boost") values().setPlayerScalar(row->uid, 3);
+    for (const char* const level : {"land001_lvl0004", "land001_lvl0006", "land001_lvl0007", "land001_lvl0008"}) {
+        world().mapLocations->unlockLevel(level, map::Locations::STATUS_UNLOCKED);
+        world().mapPanels->panToLevel(level);
+        platform->step(3000);
+        const stage::Point stop = middleOf(level);
+        for (int i = 0; i < 8; ++i) {
+            tap(stop);
+            platform->step(450);
+        }
+        EXPECT_TRUE(world().viewMaster->popupShowing()) << level;
+        EXPECT_TRUE(world().kitchenController->activeBoosts.empty()) << level;
+        world().viewMaster->clearStackUntil("mapView");
     }
 }
 
