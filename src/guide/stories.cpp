@@ -42,7 +42,7 @@ void Stories::connect() {
     bus.addKeyListener("meta.data.ready", [this, &bus] {
         for (const auto* row : context_.metaData->all<StoryVO>())
             if (!row->event.empty()) bus.addKeyListener(row->event, base::on<&Stories::triggerStoryEvent>(this));
-        context_.mapEvents->addNextMapShownCallback(base::on<&Stories::tellMissed>(this));  // once in each session
+        context_.mapEvents->addMapShownCallback(base::on<&Stories::tellMissed>(this));  // once in each session
     });
     bus.addKeyListener("next.story.step", base::on<&Stories::nextStep>(this));
     bus.addKeyListener("skip.story", base::on<&Stories::finish>(this));

@@ -4,7 +4,6 @@
 #include "assets/asset_groups.h"
 #include "assets/simple_assets.h"
 #include "assets/ui_factory.h"
-#include "base/has.h"
 #include "base/text.h"
 #include "clips/button_states.h"
 #include "clips/control_harness.h"
@@ -22,8 +21,6 @@
 #include "game/corvane_context.h"
 #include "guide/tutorial_controller.h"
 #include "map/locations.h"
-#include "map/map_event_handler.h"
-#include "map/map_panels.h"
 #include "map/map_view.h"
 #include "map/worlds.h"
 #include "newspaper/popup_news_paper.h"
@@ -83,7 +80,6 @@ void HUDView::connect() {
     bus.addKeyListener(frame::GTimerManager::timeUpdateSecond, base::on<&HUDView::update>(this));
     bus.addKeyListener("map.location.changed", base::on<&HUDView::showLand>(this));
     bus.addKeyListener("popup_closed", base::on<&HUDView::popupClosed>(this));
-    bus.addKeyListener("scrimClicked", base::on<&HUDView::tappedBehind>(this));
     // There is room for more energy, once all have heard of it.
     bus.addKeyListener("suppliesStoragePurchased",
                        [this](const auto&, const auto&) { context_.clock->schedule(base::on<&HUDView::connectCounters>(this), 0); });
@@ -360,25 +356,11 @@ void HUDView::tapped(const std::string& name, stage::Clip& button) {
     if (context_.resetting || !button.buttonMode) return;
     const auto way = ways_.find(name);
     if (way == ways_.end() || !way->second.tap) return;
-    const bool isArrow = base::contains(name, "arrow"), isSwitch = !isArrow && base::has(webButtons, name);
-    const bool hurries = isArrow && context_.mapPanels->isPanning();  // a map that is on its way already
-    const auto isFree = [&] { return hurries ? context_.mapEvents->canClickMap() : context_.mapEvents->makeWay(); };
-    if (loans_.empty() && !isSwitch && !isFree()) return;
+    if (loans_.empty() && !context_.mapView->makeWay()) return;
     context_.audio->play("snd_click_generic");
     screens::ButtonEffects::makeButtonRollover(context_, button, true, true);
     way->second.tap();
     update();
-}
-
-// The card of a level often comes by itself, and all that the bar leads to can be reached from it, too.
-void HUDView::tappedBehind() {
-    if (!context_.viewMaster->isViewShowing("popupLevelStart", true)) return;
-    for (const auto& [name, way] : ways_) {
-        stage::Clip* const button = findChildHudBottom(name);
-        if (!button || !button->visible || !button->hitTestBox(context_.stage->pointer())) continue;
-        context_.viewMaster->closePopup({}, false);
-        return tapped(name, *button);
-    }
 }
 
 }  // namespace map

@@ -69,7 +69,6 @@ private:
     stage::Clip* addAtEdge(const char* symbol, double across, double down);
     void wire(stage::Clip& button);
     void tapped(const std::string& name, stage::Clip& button);
-    void tappedBehind();
     bool shows(std::string_view name) const;
     void pressed(const stage::Event& event);
     bool isIn(World world) const;

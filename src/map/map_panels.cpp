@@ -48,12 +48,6 @@ void MapPanels::close() {
     context_.levelDots->clear();
 }
 
-stage::Point MapPanels::untilStill() const {
-    if (!isSliding()) return {};
-    const stage::Point now = next_.page->toGlobal({}), end = next_.page->parent()->toGlobal({});
-    return {end.x - now.x, end.y - now.y};
-}
-
 const MapPanel* MapPanels::panel() const { return has(current_) ? &panels_[current_] : nullptr; }
 
 int MapPanels::getPanelIndexForLevel(std::string_view level) const { return panelOf(panels_, level); }

@@ -98,8 +98,6 @@ public:
         std::function<void(base::Callback<void()> callback)> addMapShownCallback = [](const base::Callback<void()>& callback) {
             callback();
         };
-        // The same for what lets the player's next tap come first.
-        std::function<void(base::Callback<void()> callback)> offerOnMap = [](const base::Callback<void()>& callback) { callback(); };
         // The same for what the player hasn't asked for. One of them comes between two levels; it answers whether it has.
         std::function<void(base::Callback<bool()> greeting)> greetOnMap = [](const base::Callback<bool()>& greeting) { greeting(); };
         // Friends, by their ids. A gift is remembered with its time (seconds) when it has really left.

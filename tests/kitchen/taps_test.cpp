@@ -19,6 +19,7 @@
 #include "kitchen/machines/product_factory.h"
 #include "kitchen/rules/power_up_controller.h"
 #include "levels/popup_pause.h"
+#include "map/map_panels.h"
 #include "map/map_view.h"
 #include "shell/inative_shell.h"
 #include "tests/kitchen/open_level.h"
@@ -1222,7 +1223,7 @@ TEST_F(LeavingTest, ThePicturesOfAKitchenGoWhenThePlayerMovesToAnotherLand) {
     };
     playIn("land001_lvl0003");
     EXPECT_TRUE(isThere("img_app_fryer"));
-    world().mapView->panToLocation("land002");
+    world().mapPanels->panToLocation("land002");
     platform->step(3000);
     EXPECT_FALSE(isThere("img_app_fryer"));
     EXPECT_TRUE(isThere("img_pu_patience")) << "popups of the map show it, too";

@@ -513,6 +513,8 @@ TEST_F(LevelPopupsTest, TheEndOfALandIsToldBeforeItsGate) {
     ASSERT_TRUE(wait(PopupLevelGoals::EVT_POPUP_DONE));
     end(won);
     tap<PopupLevelSuccess>("s_levelsuccess_next", 5000);
+    world().viewMaster->closePopup({}, false);  // what greets him
+    platform->step(1000);
     ASSERT_TRUE(popup<guide::PopupStoryChat>().isVisible());
     EXPECT_FALSE(popup<map::PopupTollGate>().isOpen());
     world().stories->doAndroidFinishStory();

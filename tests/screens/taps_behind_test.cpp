@@ -156,29 +156,13 @@ TEST_F(TapsBehindTest, WhatTheMapHasToSayWaitsForWhatIsTappedOnItsBars) {
 
 TEST_F(TapsBehindTest, WhatCanWaitComesAfterTheLevelThatIsTappedBehindAPopup) {
     start();
-    const auto show = [this] { guide::PopupCollections::show(world()); };
-    for (const bool isOffer : {false, true}) {
-        leaveSettings();
-        isOffer ? world().mapEvents->offer(show) : world().mapEvents->addMapShownCallback(show);
-        tapAndWait("land001_lvl0001", 5000);
-        EXPECT_TRUE(world().viewMaster->isViewShowing("popupLevelStart", true));
-        world().viewMaster->closePopup();
-        platform->step(1000);
-        EXPECT_TRUE(world().viewMaster->isViewShowing("Collections", true));
-        world().viewMaster->closePopup();
-    }
-}
-
-TEST_F(TapsBehindTest, NothingOpensOnTheMapBetweenTheBeginningAndTheEndOfATap) {
-    start();
-    platform->step(1000);
-    stage().pointerPressed({1000, 600});
+    leaveSettings();
     world().mapEvents->addMapShownCallback([this] { guide::PopupCollections::show(world()); });
-    platform->step(300);
-    EXPECT_FALSE(world().viewMaster->popupShowing());
+    tapAndWait("land001_lvl0001", 5000);
+    EXPECT_TRUE(world().viewMaster->isViewShowing("popupLevelStart", true));
+    world().viewMaster->closePopup();
     platform->step(1000);
-    EXPECT_TRUE(world().viewMaster->popupShowing()) << "a finger may rest there";
-    stage().pointerReleased({1000, 600});
+    EXPECT_TRUE(world().viewMaster->isViewShowing("Collections", true));
 }
 
 TEST_F(TapsBehindTest, NothingIsBoughtBehindAPopupThatLeaves) {
