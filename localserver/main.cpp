@@ -7,6 +7,7 @@
 #include <array>
 #include <atomic>
 #include <chrono>
+#include <csignal>
 #include <cstdio>
 #include <cstdlib>
 #include <fstream>
@@ -271,6 +272,13 @@ public:
         response.set_content(given.body, isPicture ? "image/png" : "application/json;charset=UTF-8");
     }
 
+    // All lies in the one file then: whoever copies it, or puts another one in its place, needs to know of no others.
+    [[noreturn]] void end() {
+        const localserver::Turn last(answering_, "", 0);
+        base::guard("The log beside the players", [this] { server_.records.database.run("PRAGMA journal_mode=DELETE"); });
+        std::_Exit(0);
+    }
+
 private:
     // They are free, and must not fill the disk for all others. Once a second is enough.
     void lookAfterGuests(std::int64_t now) try {
@@ -283,10 +291,11 @@ private:
         const bool isFull = !unknown && disk.available < enough;
         if (isFull != latest.has_value()) {
             latest = isFull ? std::optional(now / 1000 - 24 * 3600) : std::nullopt;
-            base::Trace::write(base::LogLevel::warning,
-                               isFull
-                                   ? "The disk is nearly full. Guests who have come since yesterday have to wait, and all others play on."
-                                   : "The disk has room for new guests again.");
+            base::Trace::write(
+                base::LogLevel::warning,
+                isFull ? "The disk is nearly full: make room. Guests who have come since yesterday have to wait. All others play on, but "
+                         "once nothing fits any more, what they win is only on their own devices."
+                       : "The disk has room for new guests again.");
         }
         server_.records.forgetIdleGuests(now);
     } catch (const platform::DatabaseError&) {  // it is full: the next one may have more luck
@@ -303,6 +312,24 @@ private:
     localserver::Turn* turn_ = nullptr;  // whose answer is being made
     std::int64_t lookedAfter_ = 0;
 };
+
+// By Ctrl+C, a terminal that closes (unless "nohup" started this), or a machine that shuts down. No other thread may hear of it: call this
+// before they begin.
+void whenAskedToEnd(std::function<void()> end) {
+    sigset_t requests;
+    sigemptyset(&requests);
+    for (const int one : {SIGINT, SIGHUP, SIGTERM}) {
+        struct sigaction present {};
+        sigaction(one, nullptr, &present);
+        if (present.sa_handler != SIG_IGN) sigaddset(&requests, one);
+    }
+    pthread_sigmask(SIG_BLOCK, &requests, nullptr);
+    std::thread([requests, end = std::move(end)] {
+        int which = 0;
+        sigwait(&requests, &which);
+        end();
+    }).detach();
+}
 
 }  // namespace
 
@@ -344,10 +371,13 @@ int main(int count, char** words) try {
         response.status = !game ? 404 : !isSensible || body.size() > most ? 400 : 503;  // the last one asks for it again
     });
     const std::string address = "http://" + nameOf(options.host) + ":" + std::to_string(port) + "/";
-    if (game) std::printf("The game server listens at %s.\n", address.c_str());
+    if (options.open) openInBrowser(address);
+    if (game) {
+        whenAskedToEnd([&game] { game->end(); });
+        std::printf("The game server listens at %s.\n", address.c_str());
+    }
     if (page.exists()) std::printf("Play in a browser: %s\n", address.c_str());
     std::fflush(stdout);
-    if (options.open) openInBrowser(address);
     return front.listen_after_bind() ? 0 : 1;
 } catch (const std::exception& error) {
     std::fprintf(stderr, "%s\n", error.what());

@@ -161,7 +161,7 @@ std::string Server::answerBatch(const base::Value& batch, std::int64_t now, cons
         }
         const bool troubled = trouble.status != 0 && (trouble.action.empty() || trouble.action == command["action"].text());
         const base::Value refusal = troubled               ? entry(trouble.status, {}, "This status was asked for.")
-                                    : isOvertaken          ? entry(mismatchStatus, {}, "Another device has logged in.")
+                                    : isOvertaken          ? entry(mismatchStatus, "elsewhere", "Another device has logged in.")
                                     : !isSensible(command) ? entry(warningStatus, {}, "No game says that much.")
                                                            : base::Value();
         data += base::writeJson(answerOnce(batch, command, device, refusal, now));

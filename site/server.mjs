@@ -5,19 +5,27 @@
 import {spawn} from 'node:child_process';
 import {randomBytes} from 'node:crypto';
 import {once} from 'node:events';
-import {existsSync, mkdirSync, readFileSync, writeFileSync} from 'node:fs';
+import {cpSync, existsSync, mkdirSync, readFileSync, renameSync, writeFileSync} from 'node:fs';
 import {createServer, request as ask} from 'node:http';
-import {networkInterfaces} from 'node:os';
+import {homedir, networkInterfaces} from 'node:os';
 import {createInterface} from 'node:readline';
 import {fileURLToPath} from 'node:url';
 import {hash, People, refusal} from './people.mjs';
 
 const here = file => fileURLToPath(new URL(file, import.meta.url));
 const [, , word] = process.argv, closed = '127.0.0.1';
-const {PORT = 8070, HOST = word ? '0.0.0.0' : closed, KEPT = here('../build/site')} = process.env;
+const besideTheGame = `${process.env.XDG_DATA_HOME || `${homedir()}/.local/share`}/zestoria/site`;
+const {PORT = 8070, HOST = word ? '0.0.0.0' : closed, KEPT = besideTheGame} = process.env;
 if (word && word !== 'open') throw new Error(`"${word}" means nothing here. Say "open" to let others in.`);
 
+// Older versions kept the players where whoever builds anew deletes them.
+const former = here('../build/site');
+if (KEPT === besideTheGame && !existsSync(KEPT) && existsSync(former)) {
+  cpSync(former, `${KEPT}.new`, {recursive: true});
+  renameSync(`${KEPT}.new`, KEPT);
+}
 mkdirSync(KEPT, {recursive: true});
+console.log(`The players are kept in ${KEPT}`);
 const pictures = here('../build/package/deploy_ipad1/images/'), site = new People(`${KEPT}/site.json`, pictures);
 const products = {
   gems_1: {name: '80 gems', price: 1.99}, gems_2: {name: '250 gems', price: 4.99}, gems_3: {name: '550 gems', price: 9.99},
@@ -39,9 +47,12 @@ const key = readFileSync(keyFile, 'utf8');
 // It ends with this one, also when that is killed.
 const program = [here('../build/play/localserver'), '--site-key', keyFile, '--database', `${KEPT}/players.db`, '--port', '0'];
 const game = spawn('setpriv', ['--pdeathsig', 'TERM', ...program], {stdio: ['ignore', 'pipe', 'inherit']});
-game.on('exit', code => process.exit(code ?? 1));
+game.on('exit', (code, signal) => {
+  if (code !== 0) console.error(`The game server has ended (${signal ?? code}), and this site with it. Nothing is lost: start it again.`);
+  process.exit(code ?? 1);
+});
 process.on('exit', () => game.kill());
-for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => process.exit());
+for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => game.kill());  // and then this one ends: all is written
 let gamePort;
 for await (const line of createInterface({input: game.stdout}))
   if ((gamePort = /http:.*:(\d+)/.exec(line)?.[1])) break;

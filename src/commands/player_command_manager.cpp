@@ -62,6 +62,7 @@ bool PlayerCommandManager::handleLoginMismatch(const base::Value& entry) {
     if (entry["status"].toInt() != loginMismatch) return false;
     context_.log->error(std::string(".handleLoginMismatch: login mismatch detected") + (loginMismatchRefresh ? "." : " - popup disabled."),
                         "PlayerCommandManager");
+    playsElsewhere = entry["result"] == "elsewhere";
     if (loginMismatchRefresh) context_.dispatcher->dispatchKeyEvent("refresh.needed");
     return loginMismatchRefresh;
 }

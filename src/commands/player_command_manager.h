@@ -43,6 +43,7 @@ public:
     void handleResponseSuccess(const base::Value& entry, const CommandCall* call = nullptr);
 
     bool loginMismatchRefresh = true;  // the player is asked to start anew when somebody else has logged in as the same one
+    bool playsElsewhere = false;       // that was himself, on another device
 
 private:
     using Handlers = std::map<std::string, std::vector<Handler>, std::less<>>;

@@ -29,6 +29,7 @@ ServerCommunicationManager::ServerCommunicationManager(frame::SystemContext& con
 }
 
 void ServerCommunicationManager::updateLastLoginTime(std::int64_t seconds) {
+    playerCommandManager.playsElsewhere = false;
     const base::Value& login = session_.loginResponse["result"];
     const std::int64_t lastChange = login["liveness"]["lastChange"].toInt64();
     commandQueue.beginSession(seconds,

@@ -89,6 +89,7 @@ void Watchers::offerRefresh() {
 }
 
 void Watchers::refreshShown() {
+    context_.kitchenController->giveBack();
     context_.room<map::Energy>().stop();
     refreshPause_ = context_.animControl->pause();
 }

@@ -196,6 +196,11 @@ void KitchenController::pay() {
         context_.scalarDisplay->changeScalar(locations.getLevelStartSupplyType(), -locations.getLevelStartSupplyCost(), nullptr, 0, false);
 }
 
+void KitchenController::giveBack() {
+    const map::Locations& locations = *context_.mapLocations;
+    if (isAtStake()) context_.scalarUtil->addScalar(locations.getLevelStartSupplyType(), locations.getLevelStartSupplyCost());
+}
+
 void KitchenController::restartLevel() {
     playKitchenMusic(false);
     clear();

@@ -38,7 +38,8 @@ public:
     void reInit();        // once more, after a defeat
     void restartLevel();  // clears the kitchen for that
     void quitToMap();
-    void destroy();  // ends the level that is open, if any. Raises "kitchen_cleared"
+    void giveBack();  // what the level has cost, or the whole feast: it isn't the player who ends it
+    void destroy();   // ends the level that is open, if any. Raises "kitchen_cleared"
 
     // The level that is open; null on the map. It stays until the map shows again.
     Kitchen* kitchen() const { return kitchen_.get(); }

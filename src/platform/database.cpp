@@ -9,6 +9,7 @@
 #include <cerrno>
 #include <fstream>
 #include <iterator>
+#include <limits>
 #include <set>
 
 #include "base/has.h"
@@ -279,9 +280,10 @@ std::size_t Database::copyTable(const fs::path& damaged, const std::string& tabl
     return copied;
 }
 
-// All that can be read, in the columns that are still there. Behind a page that can't, it goes on with steps that grow.
+// All that can be read, in the columns that are still there. Behind a page that can't, it goes on with steps that grow. Where pages of two
+// files have come together, rows stand out of order: one that lies further back is saved, too, but nobody goes on from there.
 std::size_t Database::copyRows(Database& damaged, const std::string& table) try {
-    constexpr std::int64_t widestGap = std::int64_t{1} << 40;
+    constexpr std::int64_t widestGap = std::int64_t{1} << 40, farthest = std::numeric_limits<std::int64_t>::max() - widestGap;
     std::string columns = "rowid", places = "?";
     const std::vector<Row> present = columnsOf(table);
     for (const Row& column : damaged.columnsOf(table)) {
@@ -289,25 +291,27 @@ std::size_t Database::copyRows(Database& damaged, const std::string& table) try 
         columns += ", " + column[0].text();
         places += ", ?";
     }
-    const std::string read = "SELECT " + columns + " FROM " + table + " NOT INDEXED WHERE rowid >= ? ORDER BY rowid LIMIT 1";
+    const std::string read = "SELECT " + columns + " FROM " + table + " NOT INDEXED WHERE rowid > ? ORDER BY rowid";
     const std::string write = "INSERT OR IGNORE INTO " + table + " (" + columns + ") VALUES (" + places + ")";
-    std::size_t copied = 0;
-    for (std::int64_t next = 0, gap = 0; gap < widestGap;) {
-        std::vector<Row> rows;
+    const int before = changes();
+    for (std::int64_t last = 0, gap = 0; gap < widestGap;) {
         try {
-            rows = damaged.run(read, {next + gap});
-        } catch (const DatabaseError&) {
+            damaged.eachRow(read, {last + gap}, [&](const Row& row) {
+                run(write, row);
+                const std::int64_t reached = std::min(row[0].toInt64(), farthest);
+                if (reached > last + gap)
+                    last = reached, gap = 0;
+                else
+                    lost_ = true;
+            });
+            break;
+        } catch (const DatabaseError& error) {
+            if (error.diskFull) throw;
             lost_ = true;
             gap += 1 + gap / 100;
-            continue;
         }
-        if (rows.empty()) break;
-        next = rows[0][0].toInt64() + 1;
-        gap = 0;
-        run(write, rows[0]);
-        ++copied;
     }
-    return copied;
+    return static_cast<std::size_t>(changes() - before);
 } catch (const DatabaseError& error) {
     if (error.diskFull) throw;
     lost_ = true;  // nothing of this table can be read
@@ -333,6 +337,12 @@ void Database::fail() const {
 }
 
 std::vector<Database::Row> Database::run(const std::string& statement, const Row& arguments) {
+    std::vector<Row> rows;
+    eachRow(statement, arguments, [&](Row row) { rows.push_back(std::move(row)); });
+    return rows;
+}
+
+void Database::eachRow(const std::string& statement, const Row& arguments, const std::function<void(Row row)>& take) {
     auto& prepared = statements_[statement];
     if (!prepared) {
         sqlite3_stmt* fresh = nullptr;
@@ -344,14 +354,13 @@ std::vector<Database::Row> Database::run(const std::string& statement, const Row
     int index = 0;
     for (const base::Value& argument : arguments)
         if (bind(prepared.get(), ++index, argument) != SQLITE_OK) fail();
-    std::vector<Row> rows;
     int code = sqlite3_step(prepared.get());
     for (; code == SQLITE_ROW; code = sqlite3_step(prepared.get())) {
-        Row& row = rows.emplace_back();
+        Row row;
         for (int i = 0; i < sqlite3_column_count(prepared.get()); ++i) row.push_back(column(prepared.get(), i));
+        take(std::move(row));
     }
     if (code != SQLITE_DONE) fail();
-    return rows;
 }
 
 int Database::changes() const { return sqlite3_total_changes(connection_.get()); }

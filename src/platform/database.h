@@ -1,5 +1,6 @@
 #pragma once
 #include <filesystem>
+#include <functional>
 #include <map>
 #include <memory>
 #include <stdexcept>
@@ -65,6 +66,7 @@ private:
     static bool hasHead(const std::filesystem::path& file, const char* schema);
     std::size_t copyTable(const std::filesystem::path& damaged, const std::string& table);
     std::size_t copyRows(Database& damaged, const std::string& table);
+    void eachRow(const std::string& statement, const Row& arguments, const std::function<void(Row row)>& take);
     [[noreturn]] void fail() const;
 
     struct Damaged {};

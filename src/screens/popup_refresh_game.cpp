@@ -1,5 +1,7 @@
 #include "screens/popup_refresh_game.h"
 
+#include "commands/player_loader.h"
+
 namespace screens {
 
 PopupRefreshGame::PopupRefreshGame(game::CorvaneContext& context)
@@ -8,8 +10,11 @@ PopupRefreshGame::PopupRefreshGame(game::CorvaneContext& context)
     setNextButton("s_refresh_game_button");
 }
 
-// Who hears it pauses the game.
-void PopupRefreshGame::initEveryTime() { context_.dispatcher->dispatchKeyEvent("refresh.popup.shown"); }
+void PopupRefreshGame::initEveryTime() {
+    if (context_.playerLoader && context_.playerLoader->commands.playsElsewhere)
+        setTextField("s_refresh_game_body", "s_refresh_game_elsewhere");
+    context_.dispatcher->dispatchKeyEvent("refresh.popup.shown");  // who hears it pauses the game
+}
 
 void PopupRefreshGame::refresh() {
     if (context_.webVersion) return context_.systemContext.refreshApp();

@@ -14,9 +14,10 @@ function processorTime(program) {
 // `localserver` on this machine, with the page if there is one. `words` are those of its command line.
 export async function serve(...words) {
   const server = spawn('build/play/localserver', words, {stdio: ['ignore', 'pipe', 'inherit']});
+  const end = new Promise(done => server.on('exit', done));
   for await (const line of createInterface({input: server.stdout})) {
     const [address] = /http:\S+\//.exec(line) ?? [];
-    if (address) return {address, worked: () => processorTime(server.pid), close: () => server.kill()};
+    if (address) return {address, worked: () => processorTime(server.pid), close: signal => server.kill(signal) && end};
   }
   throw new Error('localserver has not started.');
 }

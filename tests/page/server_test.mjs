@@ -52,7 +52,7 @@ test('Guests who do their worst delay nobody by more than a second', async () =>
     const longest = ['values', 'logins', 'friends', 'wins', 'new players'];
     for (const others of [{lines: 40}, {guests: 30}]) await check(longest, others);
   } finally {
-    server.close();
+    await server.close();
     await rm(folder, {recursive: true});
   }
 });

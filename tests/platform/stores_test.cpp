@@ -194,6 +194,27 @@ TEST_F(StoresTest, SaveTheRowsToWhichNothingLeads) {
     EXPECT_FALSE(open().hasLost());
 }
 
+// Somebody has put a copy back and left the log of the newer file beside it. So pages of both come together, with rows out of order.
+TEST_F(StoresTest, SaveWhatIsLeftOfTwoFilesInOne) {
+    const std::filesystem::path file = *files->path(Folder::storage, "server.db"), copy = file.string() + ".copy",
+                                log = file.string() + "-wal", oldLog = file.string() + ".log";
+    std::filesystem::create_directories(file.parent_path());
+    const auto open = [&] { return Database(file, "CREATE TABLE IF NOT EXISTS kept (value)"); };
+    {
+        Database newer = open();
+        for (int i = 0; i < 300; ++i) newer.run("INSERT INTO kept VALUES (?)", {std::string(300, 'x')});
+        newer.run("DELETE FROM kept WHERE rowid % 3 = 0");
+        newer.run("VACUUM INTO ?", {copy.string()});
+        for (int i = 0; i < 200; ++i) newer.run("UPDATE kept SET value = ? WHERE rowid = ?", {std::string(310, 'x'), i * 7 % 300});
+        std::filesystem::copy_file(log, oldLog);
+    }
+    std::filesystem::rename(copy, file);
+    std::filesystem::rename(oldLog, log);
+    Database saved = open();
+    EXPECT_TRUE(saved.hasLost());
+    EXPECT_GT(saved.run("SELECT count(*) FROM kept").at(0).at(0).toInt(), 100);
+}
+
 // The rows are whole, but one flipped bit lies in what finds them: in an index, a column's name, or the version of the file's format.
 TEST_F(StoresTest, MendWhatLeadsToTheRows) {
     const std::filesystem::path file = *files->path(Folder::storage, "server.db");

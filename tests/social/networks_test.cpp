@@ -10,8 +10,10 @@
 #include "localserver/packaged_content.h"
 #include "localserver/server.h"
 #include "map/high_scores.h"
+#include "map/locations.h"
 #include "map/map_event_handler.h"
 #include "map/map_view.h"
+#include "screens/popup_refresh_game.h"
 #include "shell/inative_shell.h"
 #include "social/friends.h"
 #include "social/isocial_networks.h"
@@ -467,6 +469,33 @@ TEST_F(SharedServerTest, WhoTypesACodeHearsThatAnotherPhoneHasLoggedIn) {
     codes.selectItem("s_incentivized_invites_redeem_btn");
     platform->step(3000);
     EXPECT_EQ(count("refresh.needed"), 1);
+}
+
+// Refused is what tells of the level, so its kitchen closes again: before the goals have been read, and on a slow line while he cooks.
+TEST_F(SharedServerTest, ALevelThatAnotherDeviceOfHisStopsCostsNothing) {
+    plugIn();
+    startOn("android");
+    const auto& popup = screens::PopupRefreshGame::getInstance(world());
+    const double energy = values().getPlayerScalar("ps_supplies");
+    for (const int delay : {0, 3000}) {
+        world().mapLocations->setLevel("land001_lvl0003");
+        server.records.setNote(player(), "device", "his computer");  // has logged in
+        server.trouble = {.delay = delay, .requests = 1};
+        world().kitchenController->init();
+        ASSERT_TRUE(wait("kitchen_init_complete"));
+        EXPECT_LT(values().getPlayerScalar("ps_supplies"), energy);
+        platform->step(1500);
+        if (delay) levels::PopupLevelGoals::getInstance(world()).close();
+        platform->step(delay);
+        ASSERT_TRUE(popup.isVisible()) << delay;
+        EXPECT_THAT(clips::FindChild::byName<stage::TextField>("s_refresh_game_body", world().topLayer.get())->text(),
+                    testing::HasSubstr("another device"));
+        screens::PopupRefreshGame::getInstance(world()).selectItem("s_refresh_game_button");
+        ASSERT_TRUE(wait("game_refresh_complete"));
+        platform->step(40000);
+        EXPECT_EQ(values().getPlayerScalar("ps_supplies"), energy) << delay;
+        EXPECT_EQ(server.records.value(player(), "ps_supplies"), energy) << delay;
+    }
 }
 
 TEST_F(NetworksTest, WhoHasLoggedOutIsAskedOnceToComeBack) {
