@@ -28,8 +28,6 @@ namespace kitchen {
 // What he is told to do
 
 void ActionQueue::addGoToAction(TouchData touchData, stage::Point loc, stage::Point checkGlobalPos, std::optional<stage::Point> finger) {
-    const auto before = std::ranges::find(aside_, touchData, &ActionData::touchData);
-    if (std::exchange(forgotten_, nullptr) != touchData && before != aside_.end()) aside_.erase(before);
     actions_.push_back({.touchData = std::move(touchData), .loc = loc, .checkGlobalPos = checkGlobalPos, .finger = finger});
     tryNextAction();
 }
@@ -38,47 +36,24 @@ void ActionQueue::tryNextAction() {
     while (!avatar_.isAvatarBusy() && !actions_.empty()) {
         ActionData next = std::move(actions_.front());
         actions_.pop_front();
-        if (kitchen_.isWorthTheWay(next)) avatar_.performAvatarAction(std::move(next));  // at once, where he stands there already
+        avatar_.performAvatarAction(std::move(next));  // at once, where he stands there already
     }
     refreshCheckMarks();
 }
 
 void ActionQueue::clearAllActions() {
     actions_.clear();
-    aside_.clear();
     kitchen_.view->clearAllCheckmarks();
 }
 
-void ActionQueue::setAllAside(const ActionData* inProgress) {
-    std::deque<ActionData> all = std::exchange(actions_, {});
-    if (inProgress) all.push_front(*inProgress);
-    all.insert(all.end(), aside_.begin(), aside_.end());
-    clearAllActions();
-    aside_ = std::move(all);
-}
-
-void ActionQueue::takeUpAgain() {
-    actions_.insert(actions_.end(), aside_.begin(), aside_.end());
-    aside_.clear();
-    tryNextAction();
-}
-
-bool ActionQueue::forgetOne(const stage::Rect& area) {
-    const auto found = std::ranges::find_if(aside_, [&](const ActionData& action) { return area.contains(action.checkGlobalPos); });
-    if (found == aside_.end()) return false;
-    forgotten_ = found->touchData;
-    aside_.erase(found);
-    return true;
-}
-
 // The first mark belongs to what he is doing, the others to what waits.
-const ActionData* ActionQueue::marked(int idx) const {
+ActionData* ActionQueue::marked(int idx) {
     if (idx == 0) return avatar_.action();
     return idx <= static_cast<int>(actions_.size()) ? &actions_[idx - 1] : nullptr;
 }
 
 // Several actions at one place share the mark of the first. A single action needs no number.
-void ActionQueue::refreshCheckMarks() const {
+void ActionQueue::refreshCheckMarks() {
     for (int i = 0; i < limit_; ++i) {
         kitchen_.view->refreshCheckMark(i);
         const ActionData* const action = marked(i);
@@ -130,17 +105,6 @@ void AvatarController::performAvatarAction(ActionData action) {
     if (!walkTo(action_->loc, base::on<&AvatarController::arrived>(this))) act();
 }
 
-std::vector<ActionData> AvatarController::errands() const {
-    std::vector<ActionData> errands(queue_.getQueue().begin(), queue_.getQueue().end());
-    if (action_) errands.insert(errands.begin(), *action_);
-    return errands;
-}
-
-ActionData* AvatarController::newestErrand() {
-    if (ActionData* const newest = queue_.newest()) return newest;
-    return action_ ? &*action_ : nullptr;
-}
-
 std::int64_t AvatarController::idleFor() const { return isAvatarBusy() ? 0 : context.platform->time->sinceStart() - actedAt_; }
 
 std::int64_t AvatarController::timeTo(stage::Point target) const {
@@ -168,35 +132,26 @@ void AvatarController::arrived() {
     queue_.tryNextAction();
 }
 
-// What is as good as done he waits for.
+// What is soon done he waits for.
 void AvatarController::act() {
     if (const std::int64_t wait = kitchen.machines->timeToWait(*action_); wait > 0) {
         reel::TaskAnim::make(*walk_, {.wait = wait})->addTask(base::on<&AvatarController::arrived>(this));
         return view_->stand();
     }
-    acts_ = true;
     base::guard("AvatarController.act", [this] { kitchen.doAction(ActionData(*action_)); });
-    acts_ = false;
     action_.reset();
     actedAt_ = context.platform->time->sinceStart();
     view_->stand();
     waitForWork();
 }
 
-// A lesson needs him for what it shows. Afterwards he does what he had been told before, but for what he is just doing.
+// A lesson needs him for what it shows.
 void AvatarController::stopForLesson() {
-    if (finishing_) return queue_.clearAllActions();  // the result waits for the end of that
-    queue_.setAllAside(acts_ ? nullptr : action());
+    queue_.clearAllActions();
+    if (finishing_) return;  // the result waits for the end of that
     walk_->clearAnims();
     action_.reset();
     view_->stand();
-    reel::TaskAnim::make(*kitchen.animList)->addTask(base::on<&AvatarController::waitForEndOfLesson>(this));
-}
-
-bool AvatarController::waitForEndOfLesson() {
-    if (context.tutorials->isShowing()) return true;
-    queue_.takeUpAgain();
-    return false;
 }
 
 void AvatarController::playLevelFinishAnimation(bool levelWon) {

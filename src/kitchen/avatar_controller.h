@@ -20,7 +20,7 @@ class AvatarController;
 class AvatarView;
 class Product;
 
-// What the player has tapped for the chef, in this order. What each tap means turns out when he is free for it.
+// What the player has tapped for the chef, in this order. What each tap means turns out when he is there.
 class ActionQueue {
 public:
     ActionQueue(Kitchen& kitchen, AvatarController& avatar, int limit) : kitchen_(kitchen), avatar_(avatar), limit_(limit) {}
@@ -28,22 +28,18 @@ public:
     void addGoToAction(TouchData touchData, stage::Point loc, stage::Point checkGlobalPos, std::optional<stage::Point> finger = {});
     void tryNextAction();  // as soon as he is free
     void clearAllActions();
-    void setAllAside(const ActionData* inProgress);  // and this one, too
-    void takeUpAgain();                              // what was set aside, but for what he has been told anew meanwhile
-    bool forgetOne(const stage::Rect& area);         // that was set aside, with its check mark there. False: there is none
     const std::deque<ActionData>& getQueue() const { return actions_; }
-    ActionData* newest() { return actions_.empty() ? nullptr : &actions_.back(); }
-    int actionQueueLimit() const { return limit_; }  // so many of them have a check mark
+    ActionData* newest() { return marked(static_cast<int>(actions_.size())); }  // null when he has done all
+    int actionQueueLimit() const { return limit_; }                             // so many of them have a check mark
 
 private:
-    const ActionData* marked(int idx) const;
-    void refreshCheckMarks() const;
+    ActionData* marked(int idx);
+    void refreshCheckMarks();
 
     Kitchen& kitchen_;
     AvatarController& avatar_;
     const int limit_;
-    std::deque<ActionData> actions_, aside_;
-    TouchData forgotten_;  // whoever tells him the same next means that one
+    std::deque<ActionData> actions_;
 };
 
 // The chef: walks to what the player taps, acts there, and carries at most two dishes. When nobody needs him he goes back to his place.
@@ -59,10 +55,8 @@ public:
 
     ActionQueue& actionQueue() { return queue_; }
     bool isAvatarBusy() const { return action_ || finishing_; }
-    const ActionData* action() const { return action_ ? &*action_ : nullptr; }  // that he is on his way to
-    std::vector<ActionData> errands() const;                                    // this, and all that waits
+    ActionData* action() { return action_ ? &*action_ : nullptr; }  // that he is on his way to
     void performAvatarAction(ActionData action);
-    ActionData* newestErrand();                      // null when he has done all
     std::int64_t idleFor() const;                    // milliseconds since he did something last
     std::int64_t timeTo(stage::Point target) const;  // milliseconds; 0: he is there
 
@@ -86,7 +80,6 @@ private:
     void countIdleSecond();
     bool isStuck() const;
     void stopForLesson();
-    bool waitForEndOfLesson();
     void hurry(std::string_view modifier, const content::PowerUpsVO& powerUp);
     void slowDown(std::string_view modifier, const content::PowerUpsVO& powerUp);
 
@@ -95,7 +88,7 @@ private:
     ActionQueue queue_;
     std::vector<std::shared_ptr<Product>> products_;
     std::optional<ActionData> action_;
-    bool finishing_ = false, acts_ = false;
+    bool finishing_ = false;
     std::shared_ptr<reel::AnimList> walk_, idle_;  // his way, and what he does when he has nothing to do
     int idleSeconds_ = 0, stuckSeconds_ = 0;
     std::int64_t actedAt_ = 0;

@@ -126,11 +126,6 @@ void Kitchen::selectElement(const std::string& elementType, const TouchData& tap
     if (elementType == ctHUD) hud->selectElement(tapped);
 }
 
-bool Kitchen::isWorthTheWay(ActionData& errand) const {
-    if (dynamic_cast<const MachineTouchData*>(errand.touchData.get())) return machines->isWorthTheWay(errand);
-    return customers->isWorthTheWay(errand);
-}
-
 void Kitchen::doAction(const ActionData& action) {
     if (dynamic_cast<const MachineTouchData*>(action.touchData.get())) return machines->doAction(action);
     if (dynamic_cast<const CustomerTouchData*>(action.touchData.get())) return customers->doAction(action);

@@ -63,7 +63,6 @@ public:
     void end();            // it is over: nothing more can be cooked
 
     void selectElement(const std::string& elementType, const TouchData& tapped);  // the player has tapped this
-    bool isWorthTheWay(ActionData& errand) const;                                 // the chef is free for it. False: the player hears "no"
     void doAction(const ActionData& action);                                      // he has arrived there
     // Set by the input when the player himself reaches for a drop: only then a fortune cookie opens.
     bool isTouchedClicked = false;

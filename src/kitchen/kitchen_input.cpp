@@ -14,25 +14,15 @@
 #include "kitchen/avatar_controller.h"
 #include "kitchen/gesture.h"
 #include "kitchen/kitchen.h"
-#include "kitchen/kitchen_view.h"
-#include "kitchen/machines/machine.h"
 #include "kitchen/machines/machine_controller.h"
-#include "kitchen/machines/machine_touch.h"
 #include "kitchen/rules/power_up_controller.h"
 #include "reel/anim_control.h"
 #include "screens/view_master.h"
 #include "stage/stage.h"
+#include "stage/tap.h"
 
 namespace kitchen {
 namespace {
-
-// To the eye: the edge of a dish lets it through.
-bool covers(const stage::DisplayObject& item, stage::Point point) {
-    constexpr int half = 128;
-    const auto* const parts = dynamic_cast<const stage::Container*>(&item);
-    if (!item.visible || !parts) return item.visible && item.hitTestPixel(point, half);
-    return std::ranges::any_of(parts->children(), [&](const auto& part) { return covers(*part, point); });
-}
 
 // The mouse taps, and collects what it passes over.
 class KitchenMouseControlOptimized : public IKitchenUserControl {
@@ -132,7 +122,7 @@ void KitchenMouseControlOptimized::handleMouseUp(const stage::Event& event) {
     if (isStroke && !(met && kitchen_.machines->partOf(met->relatedObject))) return;
     const TouchData thing = met && !isMachine(*met) ? met->relatedObject : machineAt(event.position);
     if (!thing) return;
-    if (!isStroke && repeatsLast()) return kitchen_.machines->tapAgain(told_);
+    if (!isStroke && repeatsLast()) return kitchen_.machines->doAgain(told_);
     reachFor(met ? met->type : ctMachine, thing);
 }
 
@@ -188,19 +178,17 @@ void KitchenMouseControlOptimized::reachFor(const std::string& type, const Touch
     kitchen_.selectElement(type, thing);
 }
 
-// Guests stand behind the counter, and come up there.
 int rankOf(const std::string& elementType) {
     if (elementType == ctHUD) return 3;
     if (elementType == ctDoober) return 2;
     if (elementType == ctMachineButton) return 1;
-    return elementType == ctCustomerBubble ? -1 : 0;
+    return 0;
 }
 
 const KitchenMouseControlOptimized::Element* KitchenMouseControlOptimized::metAt(stage::Point point, Wanted wanted) const {
     const Element* winner = nullptr;
     const auto isMet = [&](const Element& element) {
-        const bool isDish = AbstractMachine::isDish(dynamic_cast<const MachineTouchData*>(element.relatedObject.get()));
-        return element.dob->stage() && (isDish ? covers(*element.dob, point) : clips::ViewUtils::pixelHitTest(point, element.dob.get()));
+        return element.dob->stage() && clips::ViewUtils::pixelHitTest(point, element.dob.get());
     };
     const auto beats = [&](const Element& element) {
         const stage::Container* const parent = element.dob->parent();
@@ -213,7 +201,7 @@ const KitchenMouseControlOptimized::Element* KitchenMouseControlOptimized::metAt
 }
 
 // A finger that has met nothing, or a machine beside its ingredients, means the nearest thing. Whoever taps the chef, or what he carries,
-// wants no power-up, nor does who can't see any.
+// wants no power-up.
 const KitchenMouseControlOptimized::Element* KitchenMouseControlOptimized::meantAt(stage::Point finger, Wanted wanted) const {
     const Element* const met = metAt(finger, wanted);
     if (!context_.stage->fingers || (met && kitchen_.machines->partOf(met->relatedObject))) return met;
@@ -221,8 +209,7 @@ const KitchenMouseControlOptimized::Element* KitchenMouseControlOptimized::meant
         elements_, [&](const Element& element) { return element.type == ctAvatar && element.dob->hitTestPixel(finger); });
     const Element* const near = stage::findAround(finger, [&](stage::Point place) {
         const Element* const element = metAt(place, wanted);
-        const bool isHidden = element && element->type == ctHUD && (onChef || !kitchen_.view->hudLayer->visible);
-        return element && !isHidden && kitchen_.machines->partOf(element->relatedObject) ? element : nullptr;
+        return element && !(onChef && element->type == ctHUD) && kitchen_.machines->partOf(element->relatedObject) ? element : nullptr;
     });
     return near ? near : met;
 }

@@ -6,7 +6,7 @@
 #include <utility>
 
 #include "base/object.h"
-#include "stage/tap.h"
+#include "stage/geometry.h"
 
 namespace content {
 struct MachineVO;
@@ -18,8 +18,6 @@ namespace kitchen {
 // chef's actions carry it to the one who acts when the chef arrives. Never changed by them, except where a field says so.
 struct AbstractTouchData : base::Object {};
 using TouchData = std::shared_ptr<AbstractTouchData>;
-
-using stage::doubleTap;
 
 // A machine. Its buttons and finished dishes have their own kinds, see `machines/machine_touch.h`.
 struct MachineTouchData : AbstractTouchData {
@@ -65,7 +63,7 @@ struct ActionData {
     stage::Point loc;             // where the chef walks to, in the chef's layer
     stage::Point checkGlobalPos;  // where the check mark shows, on the stage
     std::string actionType = "GOTO";
-    std::optional<stage::Point> finger{};  // on the stage. Of machines it means what lies there when the chef is free for it
+    std::optional<stage::Point> finger{};  // on the stage. Of machines it means what lies there when the chef arrives
     int again = 0;                         // how often it was tapped once more meanwhile, see `AbstractMachine::doAgain`
 };
 

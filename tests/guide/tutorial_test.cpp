@@ -160,7 +160,7 @@ struct QuickFingersTest : TutorialTest, testing::WithParamInterface<Rhythm> {
 // A slow phone hears of all taps at once, and of two thumbs the second is down as the first goes up.
 INSTANTIATE_TEST_SUITE_P(Between, QuickFingersTest, testing::Values(Rhythm{0, 0}, Rhythm{0, 100}, Rhythm{100, 0}));
 
-TEST_P(QuickFingersTest, WhoGoesOnBeforeTheLessonSaysSoHasServedAndCooks) {
+TEST_P(QuickFingersTest, WhoGoesOnBeforeTheLessonSaysSoHasServed) {
     start();
     stage::Point place;
     for (const char* const lesson : {"tut_seq_map", "tut_seq_start", "tut_seq_first_order"})
@@ -176,7 +176,7 @@ TEST_P(QuickFingersTest, WhoGoesOnBeforeTheLessonSaysSoHasServedAndCooks) {
     tapAll({place, placeOf("btn_buns"), guest});  // she wants a burger, and not yet a patty
     platform->step(3000);
     ASSERT_TRUE(findTap(place));
-    tapAll({place, guest, placeOf("btn_grill_1")});
+    tapAll({place, guest});
     platform->step(6000);
     const char* const served = "tut_customer_served_cust_anna";
     const bool isHeard = GetParam().up > 0;  // between two steps nothing counts
@@ -185,10 +185,6 @@ TEST_P(QuickFingersTest, WhoGoesOnBeforeTheLessonSaysSoHasServedAndCooks) {
         platform->step(3000);
     }
     EXPECT_EQ(values().getPlayerScalar("tut_customer_served_cust_anna"), 1);
-    ASSERT_TRUE(findTap(place)) << "the coins";
-    tap(place);
-    platform->step(5000);
-    EXPECT_TRUE(!isHeard || byName("p_patty_final_product_bubble", platform->stage.get()));
 }
 
 TEST_P(QuickFingersTest, WhoHasReadTheLessonsOnTheCardOfALevelCooks) {
@@ -510,27 +506,18 @@ TEST_F(TutorialStepsTest, WhatALessonWantsCanBeSweptUp) {
     EXPECT_FALSE(showing());
 }
 
-TEST_F(TutorialStepsTest, WhatTheChefWasToldBeforeALessonHeDoesAfterItAndNothingTwice) {
+TEST_F(TutorialStepsTest, ALessonStopsTheChefAndHeForgetsWhatHeWasTold) {
     world().kitchenController->init();
     ASSERT_TRUE(waitForKitchen());
-    world().kitchenController->kitchen()->stateMachine->destroy();  // no guest comes who wants nothing of him
     kitchen::AvatarController& chef = *world().kitchenController->kitchen()->avatar;
-    std::vector<kitchen::TouchData> told;
-    for (const int seat : {0, 1, 2}) told.push_back(std::make_shared<kitchen::CustomerTouchData>(seat));
-    const auto order = [&](int seat) { chef.actionQueue().addGoToAction(told[seat], {300 + 500.0 * seat, 800}, {}); };
-    for (const int seat : {0, 1, 2}) order(seat);
+    for (const int seat : {0, 1})
+        chef.actionQueue().addGoToAction(std::make_shared<kitchen::CustomerTouchData>(seat), {300 + 500.0 * seat, 800}, {});
+    ASSERT_TRUE(chef.isAvatarBusy());
     tell("tut_a");
-    EXPECT_FALSE(chef.isAvatarBusy());
-    EXPECT_TRUE(chef.actionQueue().getQueue().empty());
-    order(1);
-    platform->step(5000);
     EXPECT_FALSE(chef.isAvatarBusy());
     world().tutorials->endTutorial();
     platform->step(34);
-    ASSERT_TRUE(chef.isAvatarBusy());
-    EXPECT_EQ(chef.action()->touchData, told[0]);
-    ASSERT_EQ(chef.actionQueue().getQueue().size(), 1);
-    EXPECT_EQ(chef.actionQueue().getQueue().front().touchData, told[2]);
+    EXPECT_FALSE(chef.isAvatarBusy());
 }
 
 TEST_F(TutorialStepsTest, UntilALessonInTheKitchenCanHaveBeenNoticedTheKitchenHearsTheTaps) {
@@ -710,23 +697,8 @@ TEST_F(KitchenLessonTest, WhoHasNoHandForWhatALessonShowsSeesThat) {
     platform->step(3000);
     ASSERT_TRUE(world().tutorials->isShowing());
     tap(middleOf("p_BURNED_final_product_bubble"));
-    platform->step(50);
+    for (int frame = 0; frame < 500 && kitchen().avatar->isAvatarBusy(); ++frame) platform->step(17);
     EXPECT_TRUE(clips::FindChild::byName("img_check_dropped", &stage()));
-}
-
-TEST_F(KitchenLessonTest, WhoComesBeforeADishIsDoneHearsOnTheNextCardThatNobodyWaitsForIt) {
-    for (const auto& [level, isNew] : {std::pair("land001_lvl0002", true), {"land001_lvl0006", false}}) {
-        enterAlone(level);
-        forget("tut_seq_too_early");
-        for (int i = 0; i < 2; ++i) {
-            tap(middleOf("btn_grill_1"));
-            platform->step(1500);
-        }
-        EXPECT_FALSE(world().tutorials->isShowing()) << "he is busy";
-        values().setPlayerScalar("tut_popup_shown_popupLevelStart", 1);
-        EXPECT_EQ(world().tutorials->isShowing(), isNew) << level;
-        world().tutorials->skipAll();
-    }
 }
 
 }  // namespace

@@ -13,15 +13,17 @@ namespace kitchen {
 namespace {
 
 // Somebody who knows the kitchen taps ahead of the chef all that four guests need, in the order in which it is done by a calm player.
-// Each finger comes down a little beside, and now and then twice. Dishes are done at once, and never burn.
+// Each finger comes down a little beside, and now and then twice. Dishes never burn.
 struct HurriedPlayer : OpenLevelTest, testing::WithParamInterface<const char*> {
-    void open(int seed) {
+    void open(int seed, bool cooks) {
         enterAlone(GetParam());
         for (int seat = 0; seat < 4; ++seat) kitchen().customers->destroyCustomer(seat);  // who has come with the level
         *platform->random = base::Random(seed);
         for (const auto* const row : world().metaData->all<content::MachineVO>())
-            if (AbstractMachine* const machine = kitchen().machines->getMachineModelByVO(*row))
-                for (const char* const time : {"cook_time", "burn_time"}) machine->modifierList->addModifier(time, 0);
+            if (AbstractMachine* const machine = kitchen().machines->getMachineModelByVO(*row)) {
+                machine->modifierList->addModifier("burn_time", 0);
+                if (!cooks) machine->modifierList->addModifier("cook_time", 0);
+            }
         for (int seat = 0; seat < 4; ++seat) kitchen().customers->makeCustomer(true);
         for (int frame = 0; frame < 300; ++frame) platform->step(17);
         guests = kitchen().customers->getCustomerModels();
@@ -69,20 +71,30 @@ struct HurriedPlayer : OpenLevelTest, testing::WithParamInterface<const char*> {
     std::vector<std::shared_ptr<CustomerModel>> guests;
 };
 
-// He taps some things twice, or once more when nothing seems to come of it. At least nine of ten guests get what they want all the same.
+// He taps some things twice, or once more when nothing seems to come of it, or plans all of it while the dishes cook. At least nine of ten
+// guests get what they want all the same.
 TEST_P(HurriedPlayer, ServesNearlyAsManyAsACalmOne) {
     constexpr int rounds = 4;
-    for (const auto& [twice, again] : {std::pair{0.0, 0}, {0.15, 130}, {0.15, 500}}) {
+    const struct {
+        const char* how;
+        double twice;
+        int again, between;  // milliseconds
+        bool cooks;
+    } players[] = {{"taps quickly", 0, 0, 150, false},
+                   {"taps some things twice", 0.15, 130, 150, false},
+                   {"taps again after half a second", 0.15, 500, 150, false},
+                   {"plans while dishes cook", 0, 0, 500, true}};
+    for (const auto& [how, twice, again, between, cooks] : players) {
         int calm = 0, hurried = 0, crosses = 0;
         for (int seed = 0; seed < rounds; ++seed) {
-            open(seed);
+            open(seed, cooks);
             const std::vector<stage::Point> taps = playCalmly();
             calm += served();
-            open(seed);
-            crosses += play(taps, 150, twice, again, seed);
+            open(seed, cooks);
+            crosses += play(taps, between, twice, again, seed);
             hurried += served();
         }
-        EXPECT_GE(10 * hurried, 9 * calm) << "again after " << again << " ms, " << crosses << " crosses";
+        EXPECT_GE(10 * hurried, 9 * calm) << how << ", " << crosses << " crosses";
     }
 }
 

@@ -7,6 +7,7 @@
 #include "kitchen/kitchen_controller.h"
 #include "kitchen/kitchen_state_machine.h"
 #include "kitchen/machines/product_factory.h"
+#include "stage/tap.h"
 #include "tests/game/game_test.h"
 
 namespace kitchen {

@@ -393,7 +393,7 @@ TEST_F(PowerUpsTest, TheCardsOfTheBoostsStandSideBySideAndLeaveBeforeTheLevelGoe
         EXPECT_TRUE(world().kitchenController->gamePaused());
         if (tapped) {
             tap(middleOf("btn_grill_1"));
-            platform->step(250);
+            platform->step(200);
         } else {
             play(2);
         }

@@ -77,6 +77,7 @@ TEST_F(TapsTest, AGuestWhoComesUpBehindTheCounterTakesNoTapsFromTheMachines) {
     ASSERT_GT(meant.size(), 100u);
     for (int seat = 0; seat < 4; ++seat) kitchen().customers->makeCustomer(true);
     int taken = 0;
+    platform->step(100);  // while they jump up
     for (int frame = 0; frame < 60; ++frame) {
         platform->step(17);
         for (const auto& [place, object] : meant) taken += control.objectAt(place) != object;
@@ -112,7 +113,7 @@ TEST_F(TapsTest, TwelveQuickTapsAreDoneInTheirOrderAndTenOfThemMarked) {
     EXPECT_TRUE(left.empty());
 }
 
-TEST_F(TapsTest, WhoHasNotOrderedYetShakesHisHead) {
+TEST_F(TapsTest, WhoHasNotOrderedYetShakesHisHeadWhenTheChefBringsSomething) {
     for (const bool bringsSoda : {false, true}) {
         enterAlone("land001_lvl0008");
         kitchen().customers->makeCustomer(true);
@@ -122,12 +123,12 @@ TEST_F(TapsTest, WhoHasNotOrderedYetShakesHisHead) {
         const stage::Point bubble = bubbleOf(0);
         guest->doAction();  // the chef is there
         platform->step(30);
-        EXPECT_GT(bubbleOf(0).x, bubble.x) << bringsSoda;
-        EXPECT_EQ(crosses(), 1);
+        EXPECT_EQ(bubbleOf(0).x > bubble.x, bringsSoda);
+        EXPECT_EQ(crosses(), bringsSoda);
     }
 }
 
-TEST_F(TapsTest, TheChefWalksToAGuestOnlyWithWhatHeTakes) {
+TEST_F(TapsTest, AGuestRefusesTheChefWhoBringsOnlyWhatHeDoesntWant) {
     openWithGuests();
     AvatarController& chef = *kitchen().avatar;
     const stage::Container& guest = *kitchen().customers->getCustomerView(2)->displayObj();
@@ -136,13 +137,11 @@ TEST_F(TapsTest, TheChefWalksToAGuestOnlyWithWhatHeTakes) {
         EXPECT_FALSE(clips::FindChild::byName("order_refused", &guest)->visible);
         const stage::Rect face = guest.childByName("character")->bounds(stage());
         tap({face.x + face.width / 2, face.y + face.height / 2});
-        const bool refused = clips::FindChild::byName("order_refused", &guest)->visible;
-        EXPECT_FALSE(refused && chef.isAvatarBusy());
         letTheChefFinish();
-        return refused;
+        return clips::FindChild::byName("order_refused", &guest)->visible;
     };
     kitchen().customers->changeCustomerOrder(2, dish("p_burger"), dish("p_soda"));
-    EXPECT_TRUE(refuses()) << "there is nothing in his hands";
+    EXPECT_FALSE(refuses()) << "there is nothing in his hands";
     for (int hand = 0; hand < 2; ++hand) chef.giveAvatarProduct(dish("p_soda"));
     EXPECT_FALSE(refuses()) << "it is the second of the two dishes";
     EXPECT_EQ(chef.getAvatarProducts().size(), 1);
@@ -173,24 +172,22 @@ TEST_F(TapsTest, WhoHasJustTakenAPresentDoesntRefuseTheChefWhoWasSentTwice) {
     EXPECT_FALSE(clips::FindChild::byName("order_refused", kitchen().customers->getCustomerView(2)->displayObj().get())->visible);
 }
 
-TEST_F(TapsTest, WhereNothingCanBeDoneACrossShowsAndTheChefStaysWhereHeIs) {
+TEST_F(TapsTest, WhereNothingCanBeDoneACrossShows) {
     openWithGuests();
     const auto refuses = [&](const char* place) {
-        const std::size_t before = crosses();
+        platform->step(1000);
         tap(middleOf(place));
-        return crosses() == before + 1 && !kitchen().avatar->isAvatarBusy();
+        letTheChefFinish();
+        return crosses() == 1;
     };
     EXPECT_TRUE(refuses("btn_topping_1")) << "there is nothing to put it on";
     tap(middleOf("btn_grill_1"));
-    letTheChefFinish();
-    platform->step(500);
-    EXPECT_TRUE(refuses("btn_grill_1")) << "it is full";
-    platform->step(4000);
+    platform->step(6000);
     while (!kitchen().avatar->areAvatarHandsFull())
         kitchen().avatar->giveAvatarProduct(kitchen().products->createProduct("p_patty", {{*world().metaData, "c_patty", "i_beef"}}));
     EXPECT_TRUE(refuses("btn_grill_1")) << "no hand is free";
 
-    // On his way he may still get rid of something: he hears it there.
+    // On his way he may still get rid of something.
     tap(middleOf("app_trash"));
     tap(middleOf("app_soda"));
     platform->step(400);
@@ -200,19 +197,19 @@ TEST_F(TapsTest, WhereNothingCanBeDoneACrossShowsAndTheChefStaysWhereHeIs) {
     EXPECT_EQ(kitchen().avatar->getAvatarProducts().size(), 1) << "that costs nothing else that was planned";
 }
 
-TEST_F(TapsTest, WhoWantsEggsBesideThePancakesThatHaveJustBegunHearsNoAndWhoIsOnlyImpatientDoesNot) {
-    for (const auto& [second, refused] : {std::pair{"btn_griddle_2", 1}, {"btn_griddle_1", 0}})
-        for (const bool early : {false, true}) {
-            SCOPED_TRACE(std::string(second) + (early ? ", before he is there" : ""));
-            enterAlone("land003_lvl0024");
-            tap(middleOf("btn_griddle_1"));
-            if (!early) letTheChefFinish();
-            platform->step(early ? 50 : 0);
-            tap(middleOf(second));
-            letTheChefFinish();
-            EXPECT_EQ(crosses(), refused);
-            EXPECT_EQ(machineOf("app_griddle").matchedProducts().front()->uid, "p_pancakes");
-        }
+TEST_F(TapsTest, WhoWantsEggsWhileThePancakesCookGetsBoth) {
+    for (const bool early : {false, true}) {
+        SCOPED_TRACE(early ? "before the chef is there" : "when he has begun");
+        enterAlone("land003_lvl0024");
+        tap(middleOf("btn_griddle_1"));
+        if (!early) letTheChefFinish();
+        tap(middleOf("btn_griddle_2"));
+        letTheChefFinish();
+        EXPECT_EQ(crosses(), 0);
+        ASSERT_EQ(kitchen().avatar->getAvatarProducts().size(), 1);
+        EXPECT_EQ(kitchen().avatar->getAvatarProducts()[0]->productUID(), "p_pancakes");
+        EXPECT_EQ(machineOf("app_griddle").matchedProducts().front()->uid, "p_eggs");
+    }
 }
 
 TEST_F(TapsTest, WhoTapsADishThatCantBeDoneInTimeSeesACross) {
@@ -227,9 +224,8 @@ TEST_F(TapsTest, WhoTapsADishThatCantBeDoneInTimeSeesACross) {
         EXPECT_EQ(crosses(), 1) << uid;
         if (uid != std::string("app_grill")) continue;
         platform->step(8000);
-        kitchen().avatar->actionQueue().addGoToAction(std::make_shared<CustomerTouchData>(3), {1900, 766}, {});
         for (const stage::Point place :
-             {dish, middleOf("btn_buns"), middleOf(ingredient), dish}) {  // the next one, before the last has gone
+             {middleOf("btn_cookies"), dish, middleOf("btn_buns"), middleOf(ingredient), dish}) {  // the next one, before the last has gone
             tap(place);
             platform->step(80);
         }
@@ -242,9 +238,9 @@ TEST_F(TapsTest, WhoComesFromAnotherMachineToOneThatHasJustBegunSeesACross) {
     enterAlone("land001_lvl0008");
     tap(middleOf("btn_grill_1"));
     letTheChefFinish();
-    tap(middleOf("btn_topping_1"));  // he carries nothing for it
-    EXPECT_EQ(crosses(), 1);
+    tap(middleOf("btn_buns"));  // he carries nothing for it
     tap(kitchen().machines->getMachineViewByVO(machineOf("app_grill").machineVO)->getCheckmarkFinalProductPos(0));
+    letTheChefFinish();
     EXPECT_EQ(crosses(), 2);
 }
 
@@ -266,6 +262,7 @@ TEST_F(TapsTest, WhoHoldsDoughIntoTheOvenSeesWhatItLacks) {
     for (const double from : {300, 0}) {
         stage().pointerPressed({oven.x - from, oven.y});
         stage().pointerReleased(oven);
+        letTheChefFinish();
         platform->step(70);
         EXPECT_EQ(filling->scaleX > size, from == 0) << "a stroke only sweeps up";
         platform->step(1000);
@@ -280,6 +277,7 @@ TEST_F(TapsTest, WhoWantsToPutSomethingDownOnTheBoardSeesWhatBelongsThere) {
         const double size = button->scaleX;
         const MachineView& view = *kitchen().machines->getMachineViewByVO(machineOf(machine).machineVO);
         tap(view.getCheckmarkFinalProductPos(0));
+        letTheChefFinish();
         platform->step(70);
         const bool grown = button->scaleX > size;
         platform->step(500);
@@ -288,7 +286,6 @@ TEST_F(TapsTest, WhoWantsToPutSomethingDownOnTheBoardSeesWhatBelongsThere) {
     EXPECT_TRUE(popsUp("app_buns", "btn_buns"));
     EXPECT_TRUE(popsUp("app_toppings", "btn_topping_1"));
     EXPECT_TRUE(popsUp("app_toppings", "btn_topping_2"));
-    EXPECT_FALSE(kitchen().avatar->isAvatarBusy());
 }
 
 TEST_F(TapsTest, TheSecondHalfOfADoubleTapUndoesNothingAndMeansNothingElse) {
@@ -308,7 +305,7 @@ TEST_F(TapsTest, TheSecondHalfOfADoubleTapUndoesNothingAndMeansNothingElse) {
     EXPECT_EQ(chef.getAvatarProducts().size(), 1) << "the other one stays";
     tapAndSlip(middleOf("btn_cookies"));
     EXPECT_EQ(chef.getAvatarProducts().size(), 2) << "the cookie isn't put back";
-    platform->step(doubleTap);
+    platform->step(stage::doubleTap);
     tap(middleOf("btn_cookies"));
     letTheChefFinish();
     EXPECT_EQ(chef.getAvatarProducts().size(), 1) << "now it is";
@@ -364,8 +361,6 @@ TEST_F(TapsTest, WhatIsThereWhenTheChefComesCanBeTappedBefore) {
     AvatarController& chef = *kitchen().avatar;
     const content::MachineVO& buns = world().metaData->get<content::MachineVO>("app_buns");
     const stage::Point dish = kitchen().machines->getMachineViewByVO(buns)->getCheckmarkFinalProductPos(0);
-    tap(dish);
-    EXPECT_FALSE(chef.isAvatarBusy()) << "the counter is empty";
     tap(middleOf("btn_grill_1"));
     platform->step(3500);
     tap(middleOf("app_soda"));
@@ -385,12 +380,12 @@ TEST_F(TapsTest, ATapThatComesTooEarlyCostsNothingElseThatWasPlanned) {
     const stage::Point patty = kitchen().machines->getMachineViewByVO(grill)->getCheckmarkFinalProductPos(0);
     tap(middleOf("btn_grill_1"));
     letTheChefFinish();
-    platform->step(500);
-    tap(middleOf("btn_fryer_1"));
-    ASSERT_TRUE(chef.isAvatarBusy());
     tap(patty);
-    letTheChefFinish();
+    tap(middleOf("btn_fryer_1"));
     EXPECT_EQ(crosses(), 1) << "it is still raw";
+    EXPECT_TRUE(chef.isAvatarBusy()) << "but the fries begin";
+    letTheChefFinish();
+    platform->step(1500);
     kitchen().customers->changeCustomerOrder(3, dish("p_soda"));
     tap(middleOf("app_soda"));
     tap(middleOf("app_trash"));
@@ -422,7 +417,7 @@ TEST_F(TapsTest, WhoSweepsUpCoinsAndEndsOnTheGrillSendsNobodyThere) {
     }
     stage().pointerReleased(to);
     EXPECT_GT(collected(), 0);
-    EXPECT_EQ(kitchen().avatar->errands().size(), 2);
+    EXPECT_EQ(waitingActions(), 1);
     std::size_t most = 0;
     for (int frame = 0; frame < 500 && kitchen().avatar->isAvatarBusy(); ++frame) platform->step(17), most = std::max(most, crosses());
     EXPECT_EQ(most, 0);
@@ -477,7 +472,7 @@ TEST_F(TapsTest, ASecondToppingGoesOnWhatLiesThereUnlessThatSpoilsAnOrder) {
         for (const char* const topping : {"btn_topping_1", "btn_topping_2"}) {
             tap(middleOf(topping));
             letTheChefFinish();
-            platform->step(doubleTap);
+            platform->step(stage::doubleTap);
         }
         EXPECT_TRUE(chef.getAvatarProducts().empty());
         EXPECT_EQ(board.finalProducts()[0]->productUID(), made) << level << ": " << ordered << " and " << alsoOrdered;
@@ -554,7 +549,7 @@ TEST_F(TapsTest, TwoQuickTapsOnABurgerServeTwoGuestsWithWhatTheChefBrings) {
     tap(middleOf("btn_buns"));
     letTheChefFinish();
     chef.giveAvatarProduct(dish("p_patty"));
-    platform->step(doubleTap);
+    platform->step(stage::doubleTap);
     const stage::Point burger = middleOf("p_burger_final_product_bubble");
     tapTwice(burger);
     letTheChefFinish();
@@ -569,7 +564,7 @@ TEST_F(TapsTest, WhoTapsTwiceAtTheDishThatFillsHisHandsHearsNoRefusal) {
     tap(middleOf("btn_buns"));
     letTheChefFinish();
     chef.giveAvatarProduct(dish("p_soda"));
-    platform->step(doubleTap);
+    platform->step(stage::doubleTap);
     tapTwice(middleOf("p_burger_final_product_bubble"), 100);
     EXPECT_TRUE(chef.areAvatarHandsFull());
     EXPECT_EQ(crosses(), 0);
@@ -587,7 +582,7 @@ TEST_F(TapsTest, WhoTapsAMachineAgainAfterSomethingElseStartsItAnewAndWhoIsImpat
             while (waffles.cooking().timeLeft() > timeLeft) platform->step(17);
             tap(middleOf("app_lemonade"));
             tap(place);
-            platform->step(doubleTap);
+            platform->step(stage::doubleTap);
             if (!isImpatient) tap(middleOf("app_trash"));
             tap(place);
             ASSERT_NE(waffles.state(), AbstractMachine::STATE_WAITING) << "the first one is still there";
@@ -638,7 +633,7 @@ TEST_F(TapsTest, WhoBringsAScoopAddsItWhereverHeTapsAndWhoBringsNoneTakesOutWhat
         const AbstractMachine& bowl = machineOf("app_glasses");
         const stage::Point there = middleOf("btn_glass_1");
         const auto tapIt = [&] {
-            platform->step(doubleTap);
+            platform->step(stage::doubleTap);
             tap({there.x + beside.x, there.y + beside.y});
             letTheChefFinish();
         };
@@ -733,7 +728,7 @@ struct QuickTapsTest : TapsTest {
         for (const auto& [name, beside] : places) points.push_back({middleOf(name).x + beside.x, middleOf(name).y + beside.y});
         for (const stage::Point point : points) {
             tap(point);
-            platform->step(between > 0 ? between : doubleTap);
+            platform->step(between > 0 ? between : stage::doubleTap);
             if (between == 0) letTheChefFinish();
         }
         letTheChefFinish();
@@ -822,36 +817,6 @@ TEST_F(QuickTapsTest, TheNextShakeCanBeBegunWhereverOnTheLastOneOneTaps) {
             letTheChefFinish();
             EXPECT_EQ(outcome(), (std::vector<std::string>{"p_shake", "|", "|", "p_shake", "|"})) << y << " " << between;
         }
-}
-
-TEST_F(QuickTapsTest, AnIngredientIsMeantAlsoWhereItShowsAtTheEdgeOfADish) {
-    enterKitchen("lanterns_lvl1001", "app_tea_cat");
-    tapAll({{"btn_tea_1"}, {"btn_tea_2", {0, -25}}});
-    EXPECT_EQ(outcome(), (std::vector<std::string>{"p_bubble_tea", "|", "|", "p_bubble_tea", "|"}));
-}
-
-TEST_F(QuickTapsTest, AGuestRefusesWhatTheChefHasPutDownOnHisWay) {
-    const struct {
-        const char* level;
-        std::vector<const char*> before, taps;
-        const char* ordered;
-    } cases[] = {{"land002_lvl0012", {"btn_waffles"}, {"p_waffle_final_product_bubble", "btn_sauce"}, "p_fudge_waffle"},
-                 {"land002_lvl0012", {}, {"btn_waffles", "btn_sauce"}, "p_fudge_waffle"},
-                 {"land002_lvl0009", {}, {"btn_scoop_1", "btn_cones"}, "p_cone"}};
-    for (const auto& [level, before, taps, ordered] : cases) {
-        SCOPED_TRACE(std::string(level) + ": " + taps.front());
-        openWithGuests(level);
-        kitchen().customers->changeCustomerOrder(2, dish(ordered));
-        for (const char* const place : before) tap(middleOf(place));
-        platform->step(8000);
-        for (const char* const place : taps) {
-            tap(middleOf(place));
-            platform->step(100);
-        }
-        tap(bubbleOf(2));
-        letTheChefFinish();
-        EXPECT_TRUE(clips::FindChild::byName("order_refused", kitchen().customers->getCustomerView(2)->displayObj().get())->visible);
-    }
 }
 
 TEST_F(QuickTapsTest, WhoTapsTheBoardTwiceEachTimeHoldsEachBurgerAlsoAheadOfTheChef) {
@@ -1022,7 +987,8 @@ TEST_F(TapsTest, AFingerMeansWhatItNearlyMeetsUnlessSomethingElseLiesThere) {
     const stage::Point above{rings.x + rings.width / 2, rings.y - 20};
     stage().fingers = false;
     tap(above);
-    EXPECT_FALSE(chef.isAvatarBusy()) << "a mouse has to meet it";
+    letTheChefFinish();
+    EXPECT_EQ(fryer.state(), AbstractMachine::STATE_WAITING) << "a mouse has to meet it";
     platform->step(1000);
     stage().fingers = true;
     tapTwice(above);
@@ -1280,7 +1246,7 @@ TEST_F(TapsTest, ATapThatSlipsFetchesADishToCome) {
     const stage::Point patty = middleOf("typ_grill");
     stage().pointerPressed(patty);
     stage().pointerReleased({patty.x + 45, patty.y});
-    EXPECT_EQ(kitchen().avatar->errands().size(), 2);
+    EXPECT_EQ(waitingActions(), 1);
 }
 
 TEST_F(TapsTest, WhoTapsTheWaffleIronAgainHearsNoRefusal) {

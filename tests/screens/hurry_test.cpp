@@ -120,8 +120,7 @@ TEST_F(HurriedPlayerTest, CooksOnAsSoonAsHeHasResumed) {
         tap(middleOf("s_pause_resume"));
         platform->step(between);
         tap(middleOf("app_trash"));
-        platform->step(300);
-        got += clips::FindChild::byName("img_check_dropped", &stage()) != nullptr;  // there is nothing to throw away
+        got += kitchen().avatar->isAvatarBusy();
         ++tried;
         platform->step(3000);
     }

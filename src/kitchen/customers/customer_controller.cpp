@@ -297,14 +297,6 @@ void CustomerController::selectElement(const TouchData& tapped) {
         view->orderBubble->middle());
 }
 
-bool CustomerController::isWorthTheWay(const ActionData& errand) const {
-    const auto* const touch = dynamic_cast<const CustomerTouchData*>(errand.touchData.get());
-    const auto guest = touch ? getCustomer(touch->slot) : nullptr;
-    const bool isWorth = !guest || guest->takesOneOf(kitchen.avatar->getAvatarProducts());
-    if (!isWorth) guest->refuse();
-    return isWorth;
-}
-
 void CustomerController::doAction(const ActionData& action) {
     const auto* const touch = dynamic_cast<const CustomerTouchData*>(action.touchData.get());
     if (const auto customer = touch ? getCustomer(touch->slot) : nullptr) customer->doAction();

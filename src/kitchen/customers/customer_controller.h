@@ -49,7 +49,6 @@ public:
     int makeCustomer(bool instantSpawn = false, base::Callback<void(int slot)> spawnCallback = {}, const std::string& preferred = {});
     void spawnWaitingCustomers(int maxAmount = std::numeric_limits<int>::max());  // so many arrive at once, the others stay away
     void destroyCustomer(int slot);                                               // the seat is free again
-    bool isWorthTheWay(const ActionData& errand) const;                           // false: he takes nothing of what the chef carries
     void doAction(const ActionData& action);                                      // the chef has arrived at a guest
 
     int customerSlotsUsed() const;  // seats that are taken, or promised to somebody on the way

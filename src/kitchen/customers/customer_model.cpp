@@ -76,8 +76,8 @@ bool CustomerModel::step() {
     if (isWaiting() && context_.tutorials->isEnabled() && context_.tutorials->isShowing()) return false;
     if (time() < nextUpdate_) return false;
     // What he does when the time of a state is over. Whoever is gone only waits for his drops to be collected.
-    static constexpr void (CustomerModel::*next[])() = {&CustomerModel::decide, &CustomerModel::order,      &CustomerModel::wait,
-                                                        &CustomerModel::wait,   &CustomerModel::celebrated, &CustomerModel::leaveServed,
+    static constexpr void (CustomerModel::*next[])() = {&CustomerModel::decide,    &CustomerModel::order,      &CustomerModel::wait,
+                                                        &CustomerModel::wait,      &CustomerModel::celebrated, &CustomerModel::leaveServed,
                                                         &CustomerModel::leaveAngry};
     if (state_ == STATE_LEAVING) return !kitchen_.lootDrops->isDropInSlot(slot);
     const auto action = next[state_];
@@ -257,23 +257,12 @@ void CustomerModel::doAction() {
         }
     }
     if (taken || carried.empty()) return;
-    refuse();
-    context_.log->info("----- No valid products to serve -----", this);
-    logProductsOrdered();
-    kitchen_.avatar->logAvatarProducts();
-}
-
-// Before he has ordered nobody knows, and a chef with empty hands may come to look.
-bool CustomerModel::takesOneOf(const std::vector<std::shared_ptr<Product>>& brought) const {
-    return !canBeServed() || brought.empty() || std::ranges::any_of(brought, [&](const auto& product) {
-        return product->productVO().hasTag("@bene") || currOrder().wants(*product);
-    });
-}
-
-void CustomerModel::refuse() {
     context_.audio->play("snd_error");
     view_->orderBubble->refuse();
     if (!canBeServed()) kitchen_.view->showDropped(view_->orderBubble->middle());
+    context_.log->info("----- No valid products to serve -----", this);
+    logProductsOrdered();
+    kitchen_.avatar->logAvatarProducts();
 }
 
 // The dish itself takes the place of the one that was ordered.

@@ -45,10 +45,7 @@ public:
     // Orders, in the order in which they are served
     CustomerOrder& currOrder() const { return *orders_[current_]; }
     const Orders& getCustomerOrders() const { return orders_; }
-    void doAction();  // the chef has arrived, and hands over what fits
-    // False when he wants nothing of that: the player hears "no" instead.
-    bool takesOneOf(const std::vector<std::shared_ptr<Product>>& brought) const;
-    void refuse();
+    void doAction();      // the chef has arrived, and hands over what fits
     bool serveOrder();    // a power-up serves the order. False when there was nothing to serve
     void orderChanged();  // shows it
     void logProductsOrdered() const;

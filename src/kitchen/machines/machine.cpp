@@ -1,6 +1,7 @@
 #include "kitchen/machines/machine.h"
 
 #include <algorithm>
+#include <tuple>
 #include <utility>
 
 #include "base/numbers.h"
@@ -144,19 +145,19 @@ bool AbstractMachine::isMachineUseable(Tap tap) const {
            (!button || kitchen.machines->getMachineButtonServingBonus(machineVO, button->buttonIdx) >= 0);
 }
 
-void AbstractMachine::doAction(Tap tap) {
-    if (!isMachineUseable(tap)) return;
-    switch (state_) {
-        case STATE_WAITING:
-            return doActionWaiting(tap);
-        case STATE_WORKING:
-            return;
-        case STATE_READY:
-            return doActionReady(tap);
-        case STATE_BURN:
-            servingsLeft_ = 0;
-            return tryGiveAvatarProduct(tap);
+bool AbstractMachine::doAction(Tap tap) {
+    if (!isMachineUseable(tap)) return false;
+    const auto all = [this] { return std::tuple(isMachineBusy(), pending_, final_, avatar.getAvatarProducts()); };
+    const auto before = all();
+    if (state_ == STATE_WAITING) {
+        doActionWaiting(tap);
+    } else if (state_ == STATE_READY) {
+        doActionReady(tap);
+    } else if (state_ == STATE_BURN) {
+        servingsLeft_ = 0;
+        tryGiveAvatarProduct(tap);
     }
+    return all() != before;
 }
 
 // What takes time lay there before the first tap. Of that he takes another portion only for another guest.
@@ -165,17 +166,12 @@ void AbstractMachine::doAgain(Tap tap) {
     const bool isReady = state_ == STATE_READY && !matched_.empty();  // and not put down there, as on a plate
     const bool isNew = isReady && matched_.front()->cookTime <= 0, isBegun = std::ranges::count(pending_, nullptr) < std::ssize(pending_);
     const auto isRaw = [](const Product& carried) { return carried.productVO().defaultWait == 0; };
-    if ((isNew || isBegun) && carriesOne(isRaw) && answers(tap)) return doAction(tap);
+    if ((isNew || isBegun) && carriesOne(isRaw) && doAction(tap)) return;
     if (!isReady) return;
     const Product& dish = *final_[lastFinalProduct()];
     const auto carried = std::ranges::count_if(avatar.getAvatarProducts(), [&](const auto& each) { return each->equals(dish); });
     const MachineTouchData whole(machineVO);
     if (isNew || (!plainButtonOf(tap) && kitchen.customers->countWhoNeed(dish) > carried)) doAction(&whole);
-}
-
-bool AbstractMachine::answers(Tap tap) const {
-    if (!isMachineUseable(tap) || state_ == STATE_WORKING) return false;
-    return state_ == STATE_WAITING ? answersWaiting(tap) : answersReady(tap);
 }
 
 void AbstractMachine::operate(const Rows& products) {
@@ -266,8 +262,6 @@ bool AbstractMachine::giveFinalProduct(int place) {
 void AbstractMachine::tryGiveAvatarProduct(Tap tap) {
     if (tap && !plainButtonOf(tap)) giveFinalProduct(finalProductOf(tap));
 }
-
-bool AbstractMachine::answersReady(Tap tap) const { return tap && !plainButtonOf(tap) && canGive(finalProductOf(tap)); }
 
 void AbstractMachine::collectedProduct() {
     kitchen.twists->triggerTwist("machine_collect", shared_from_this());

@@ -88,12 +88,11 @@ public:
     bool isMachineBusy() const;
 
     virtual void begin();              // once, when it stands in the kitchen
-    void doAction(Tap tap = nullptr);  // the chef is there
+    bool doAction(Tap tap = nullptr);  // the chef is there. False when nothing comes of it
     // The same was tapped once more before anybody could see what came of it. That undoes nothing, but goes on: what else the chef has
     // brought for it follows, unless guests may order that as it is, and otherwise he takes what has been made.
     void doAgain(Tap tap);
-    bool answers(Tap tap) const;       // false when that would do nothing
-    void reset();                      // empties it
+    void reset();  // empties it
     void pauseSound(bool pause);
     void onCookTimeUpdated();  // a power-up has begun or ended
     void onBurnTimeUpdated();
@@ -109,8 +108,6 @@ protected:
     // What the kinds do differently
     virtual void doActionWaiting(Tap tap) = 0;
     virtual void doActionReady(Tap tap) { tryGiveAvatarProduct(tap); }
-    virtual bool answersWaiting(Tap tap) const = 0;  // whether that would do anything
-    virtual bool answersReady(Tap tap) const;        // this too, or what a burnt dish does
     virtual void tryGiveAvatarProduct(Tap tap);
     virtual void makeFinalProducts() {}  // the time is up. Some kinds have made them before
     virtual void ready();

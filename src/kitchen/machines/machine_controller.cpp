@@ -230,51 +230,33 @@ TouchData MachineController::placeOfDishAt(stage::Point point) const {
     return nullptr;
 }
 
-TouchData MachineController::meantBy(const ActionData& errand) const {
-    return errand.finger ? partOf(kitchen.userControl->machineAt(*errand.finger)) : errand.touchData;
-}
-
-bool MachineController::isWorthTheWay(ActionData& errand) const {
-    const TouchData meant = meantBy(errand);
-    if (meant) errand.touchData = meant;
-    const auto* const touch = static_cast<const MachineTouchData*>(errand.touchData.get());
-    const Machine& machine = *find(touch->appVO);
-    errand.loc = touch->appVO.avatarLocation;
-    const MachineTimer& cooking = machine.model->cooking();
-    const bool isWorth = cooking.running()
-                             ? cooking.timeLeft() - kitchen.avatar->timeTo(errand.loc) <= patience && !kitchen.avatar->areAvatarHandsFull()
-                             : meant && machine.model->answers(touch);
-    if (!isWorth) refuse(machine, errand.checkGlobalPos);
-    return isWorth;
-}
-
 std::int64_t MachineController::timeToWait(const ActionData& errand) const {
     const auto* const touch = dynamic_cast<const MachineTouchData*>(errand.touchData.get());
-    const AbstractMachine* const machine = touch ? getMachineModelByVO(touch->appVO) : nullptr;
-    if (!machine || !machine->cooking().running()) return 0;
-    const std::int64_t left = std::max<std::int64_t>(1, machine->cooking().timeLeft());
+    const Machine* const machine = touch ? find(touch->appVO) : nullptr;
+    if (!machine || !machine->model->cooking().running() || kitchen.avatar->areAvatarHandsFull()) return 0;
+    const std::int64_t left = std::max<std::int64_t>(1, machine->model->cooking().timeLeft());
     return left <= patience ? left : 0;
 }
 
 void MachineController::doAction(const ActionData& errand) {
-    const TouchData meant = meantBy(errand);
-    const auto* const touch = dynamic_cast<const MachineTouchData*>((meant ? meant : errand.touchData).get());
-    const Machine* const found = touch ? find(touch->appVO) : nullptr;
+    const auto& told = static_cast<const MachineTouchData&>(*errand.touchData);
+    const Machine* const found = find(told.appVO);
     if (!found) return;
     const Machine machine = *found;  // the level may end meanwhile
-    if (!meant || !machine.model->answers(touch)) return refuse(machine, errand.checkGlobalPos);
-    const TouchData mixedUp = ingredientFor(machine, meant);
-    machine.view->lastTouchData = mixedUp;
-    machine.model->doAction(static_cast<const MachineTouchData*>(mixedUp.get()));
+    const TouchData meant = errand.finger ? partOf(kitchen.userControl->machineAt(*errand.finger)) : errand.touchData;
+    const auto* const touch = static_cast<const MachineTouchData*>(meant.get());
+    if (!touch || &touch->appVO != &told.appVO) return refuse(machine, errand.checkGlobalPos);
+    const TouchData mixedUp = machine.view->lastTouchData = ingredientFor(machine, meant);
+    if (!machine.model->doAction(static_cast<const MachineTouchData*>(mixedUp.get()))) return refuse(machine, errand.checkGlobalPos);
     for (int i = 0; i < errand.again; ++i) machine.model->doAgain(touch);
     machine.view->doAction();
 }
 
-void MachineController::tapAgain(const TouchData& tapped) {
+void MachineController::doAgain(const TouchData& tapped) {
     const auto* const touch = dynamic_cast<const MachineTouchData*>(tapped.get());
     const Machine* const machine = touch ? find(touch->appVO) : nullptr;
     if (!machine) return;
-    if (ActionData* const errand = kitchen.avatar->newestErrand())
+    if (ActionData* const errand = kitchen.avatar->actionQueue().newest())
         ++errand->again;
     else if (kitchen.avatar->timeTo(touch->appVO.avatarLocation) == 0)  // he has done it already
         machine->model->doAgain(static_cast<const MachineTouchData*>(machine->view->lastTouchData.get()));
@@ -284,7 +266,6 @@ void MachineController::tapAgain(const TouchData& tapped) {
 void MachineController::refuse(const Machine& machine, stage::Point check) const {
     if (machine.model->state() == AbstractMachine::STATE_WORKING) {
         machine.view->showThatItIsBusy();
-        context.scalarUtil->setTutScalar("tut_kitchen_too_early", 1);
     } else if (machine.model->state() == AbstractMachine::STATE_WAITING) {
         for (std::size_t i = 0; i < machine.model->machineButtons.size(); ++i) machine.view->selectMachineButton(static_cast<int>(i));
     }

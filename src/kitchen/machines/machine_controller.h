@@ -45,15 +45,14 @@ public:
     void connectElement(IKitchenUserControl& userControl) override;
     void selectElement(const TouchData& tapped) override;
     void destroy() override;
-    void tapAgain(const TouchData& tapped);  // with the second half of a double tap
     // A machine that is tapped beside its parts stands for its dish, or else for its only ingredient. All places for carried dishes are
     // one. Null: nothing
     TouchData partOf(const TouchData& tapped) const;
     TouchData placeOfDishAt(stage::Point point) const;  // the machine whose dishes lie there, now or later. Null: none
 
-    bool isWorthTheWay(ActionData& errand) const;             // the chef is free for it. Finds out what it means by now
-    std::int64_t timeToWait(const ActionData& errand) const;  // milliseconds until one is done where the chef has come just too early, or 0
-    void doAction(const ActionData& errand);                  // the chef has arrived at one of them
+    std::int64_t timeToWait(const ActionData& errand) const;  // milliseconds until it is done, where the chef has come just too early, or 0
+    void doAction(const ActionData& errand);                  // the chef has arrived at one of them. Finds out what the tap means by now
+    void doAgain(const TouchData& tapped);                    // the player has tapped once more what he tapped last
     void resetMachines();                                     // the level is over
     void pauseMachineSounds(bool pause);
 
@@ -92,7 +91,6 @@ private:
     bool isNeeded(const std::string& type) const;
     std::vector<const content::MachineVO*> dressedPlaces() const;
     void addMachines(const std::string& type);
-    TouchData meantBy(const ActionData& errand) const;  // null: nothing lies there any more
     TouchData ingredientFor(const Machine& machine, const TouchData& tapped) const;
     void refuse(const Machine& machine, stage::Point check) const;
     void findCookTimes();

@@ -81,24 +81,6 @@ void MachineOrigin::doActionWaiting(Tap tap) {
     operate(products);
 }
 
-bool MachineOrigin::answersWaiting(Tap tap) const {
-    const auto* const button = buttonOf(tap);
-    if (!button || !button->productComponent) return false;
-    if (factory.getProductsMadeFromComponent(button->productComponent->componentUID()).empty()) return false;
-    const SharedProduct item = instantItem(tap);
-    return !item || !avatar.areAvatarHandsFull() || carriesOne([&](const Product& carried) { return takesPlaceOf(*item, carried); });
-}
-
-SharedProduct MachineOrigin::instantItem(Tap tap) const {
-    const auto* const button = buttonOf(tap);
-    if (!button || !button->productComponent) return nullptr;
-    const Rows& products = factory.getProductsMadeFromComponent(button->productComponent->componentUID());
-    if (products.empty() || products.front()->cookTime != instantCookTime) return nullptr;
-    return factory.createProduct(products.front()->uid, {*button->productComponent});
-}
-
-bool MachineOrigin::answersReady(Tap) const { return canGive(lastFinalProduct()); }
-
 void MachineOrigin::makeFinalProducts() {
     final_.clear();
     for (const auto* const row : matchedProducts()) final_.push_back(factory.createProduct(row->uid, {*productComponent_}));
@@ -192,11 +174,6 @@ void MachineModify::doActionWaiting(Tap tap) {
     if (const SharedProduct carried = carriedFor(*button)) addProduct(*button, avatar.removeAvatarProduct(*carried));
 }
 
-bool MachineModify::answersWaiting(Tap tap) const {
-    const auto* const button = buttonOf(tap);
-    return button && !isMachineBusy() && carriedFor(*button);
-}
-
 AbstractMachine::Products MachineModify::dishesOf(const Rows& products, const Product& from, const ProductComponent& added) const {
     Product::Components components = from.components();
     components.push_back(added);
@@ -240,13 +217,6 @@ void MachineModify::tryGiveAvatarProduct(Tap tap) {
         if (machineButtons.size() > 1) return;
     }
     if (tap) giveFinalProduct(finalProductOf(tap));
-}
-
-bool MachineModify::answersReady(Tap tap) const {
-    const auto* const button = addingButtonOf(tap);
-    if (!button) return AbstractMachine::answersReady(tap);
-    if (avatar.areAvatarHandsFull() && countFinalProducts() > 1) return false;
-    return carriedFor(*button) || takesWhatLiesThere(*button) || (machineButtons.size() == 1 && canGive(finalProductOf(tap)));
 }
 
 // Layer
@@ -295,15 +265,6 @@ void MachineLayer::doActionWaiting(Tap tap) {
     if (!button || isMachineBusy()) return;
     if (!button->productComponent) return tapPlace(button->buttonIdx);
     if (SharedProduct carried = takeCarried(wantedBy(*button))) layer(*button, std::move(carried));
-}
-
-bool MachineLayer::answersWaiting(Tap tap) const {
-    const auto* const button = buttonOf(tap);
-    if (!button || isMachineBusy()) return false;
-    if (button->productComponent) return carriesOne(wantedBy(*button));
-    const int free = placeNear(button->buttonIdx, true);
-    const bool canTakeOut = placeNear(button->buttonIdx, false) >= 0 && !avatar.areAvatarHandsFull();
-    return canTakeOut || (free >= 0 && carriesOne([&](const Product& carried) { return fits(carried, free); }));
 }
 
 int MachineLayer::placeNear(int tapped, bool isFree) const {
@@ -357,12 +318,6 @@ void MachineLayer::tryGiveAvatarProduct(Tap tap) {
     if (button->productComponent) return layer(*button, std::move(carried));
     pending_[button->buttonIdx] = std::move(carried);
     tellChanged();
-}
-
-bool MachineLayer::answersReady(Tap tap) const {
-    const auto* const button = plainButtonOf(tap);
-    if (!button) return AbstractMachine::answersReady(tap);
-    return countFinalProducts() <= 1 && (carriesOne(wantedBy(*button)) || (!button->productComponent && canGive(lastFinalProduct())));
 }
 
 // Combine
@@ -449,10 +404,6 @@ void MachineCombine::doActionWaiting(Tap tap) {
     if (const auto* const button = buttonOf(tap)) addProductFromMachinePart(*button);
 }
 
-bool MachineCombine::answersWaiting(Tap tap) const { return buttonOf(tap) && chooseStep(); }
-
-bool MachineCombine::answersReady(Tap tap) const { return canGive(lastFinalProduct()) || (buttonOf(tap) && chooseStep()); }
-
 // One tap takes the dish, and puts the next one in or completes it where it can. That counts as one collection.
 void MachineCombine::tryGiveAvatarProduct(Tap tap) {
     const auto* const button = buttonOf(tap);
@@ -473,10 +424,6 @@ void MachineCombineDeposit::doActionWaiting(Tap tap) {
         if (avatar.giveAvatarProduct(deposited)) return reset();
 }
 
-bool MachineCombineDeposit::answersWaiting(Tap tap) const {
-    return MachineCombine::answersWaiting(tap) || (buttonOf(tap) && !pending_.empty() && !avatar.areAvatarHandsFull());
-}
-
 bool MachineCombineDeposit::canSwap(const Product& carried) const {
     return avatar.areAvatarHandsFull() && MachineCombine::canSwap(carried);
 }
@@ -488,9 +435,6 @@ const Product* MachineStorage::freeProduct() const { return isProductOrdered_ ||
 double MachineStorage::orderProbability() const { return kitchen.machines->getMachineProbabilityBonus(machineVO); }
 
 SharedProduct MachineStorage::takeFromMainHand() { return takeCarried(anything); }
-
-// What has burned there can't be exchanged.
-bool MachineStorage::answersReady(Tap tap) const { return state() == STATE_READY || AbstractMachine::answersReady(tap); }
 
 void MachineStorage::doActionWaiting(Tap) {
     const SharedProduct product = takeFromMainHand();
@@ -555,10 +499,6 @@ void MachineAuto::doActionWaiting(Tap) {
     final_ = {factory.createProduct(products.front()->uid, {offered.front().filledBy(machineVO)})};
     operate(products);
 }
-
-bool MachineAuto::answersWaiting(Tap) const { return !isMachineBusy() && !factory.getProductComponentsByLevel(machineVO.type).empty(); }
-
-bool MachineAuto::answersReady(Tap tap) const { return canGive(finalProductOf(tap)); }
 
 void MachineAuto::tryGiveAvatarProduct(Tap tap) {
     if (giveFinalProduct(finalProductOf(tap))) cookAgain();

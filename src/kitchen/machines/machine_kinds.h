@@ -16,14 +16,11 @@ std::shared_ptr<AbstractMachine> makeMachine(Kitchen& kitchen, const content::Ma
 class MachineOrigin : public AbstractMachine {
     using AbstractMachine::AbstractMachine;
     void doActionWaiting(Tap tap) override;
-    bool answersWaiting(Tap tap) const override;
-    bool answersReady(Tap tap) const override;
     void tryGiveAvatarProduct(Tap tap) override;
     void makeFinalProducts() override;
     void ready() override;
 
     bool isInstant() const;
-    std::shared_ptr<Product> instantItem(Tap tap) const;  // null: that has to be cooked
     void giveInstantItem(int place);
 
     std::optional<ProductComponent> productComponent_;
@@ -33,8 +30,6 @@ class MachineOrigin : public AbstractMachine {
 class MachineModify : public AbstractMachine {
     using AbstractMachine::AbstractMachine;
     void doActionWaiting(Tap tap) override;
-    bool answersWaiting(Tap tap) const override;
-    bool answersReady(Tap tap) const override;
     void tryGiveAvatarProduct(Tap tap) override;
     void makeFinalProducts() override;
     void emptied() override { product_ = nullptr; }
@@ -59,8 +54,6 @@ public:
 
 private:
     void doActionWaiting(Tap tap) override;
-    bool answersWaiting(Tap tap) const override;
-    bool answersReady(Tap tap) const override;
     void tryGiveAvatarProduct(Tap tap) override;
     void makeFinalProducts() override;
     void emptied() override { pending_.assign(machineButtons.size(), nullptr); }
@@ -83,8 +76,6 @@ public:
 
 protected:
     void doActionWaiting(Tap tap) override;
-    bool answersWaiting(Tap tap) const override;
-    bool answersReady(Tap tap) const override;
     void tryGiveAvatarProduct(Tap tap) override;
     virtual bool canSwap(const Product& carried) const;  // for the same that has been put in already
 
@@ -115,7 +106,6 @@ private:
 class MachineCombineDeposit : public MachineCombine {
     using MachineCombine::MachineCombine;
     void doActionWaiting(Tap tap) override;
-    bool answersWaiting(Tap tap) const override;
     bool canSwap(const Product& carried) const override;
 };
 
@@ -131,8 +121,6 @@ public:
 private:
     void doActionWaiting(Tap tap) override;
     void doActionReady(Tap tap) override;
-    bool answersWaiting(Tap) const override { return carriesOne(anything); }
-    bool answersReady(Tap tap) const override;
     std::shared_ptr<Product> takeFromMainHand();
 
     bool isProductOrdered_ = false;
@@ -148,7 +136,6 @@ public:
 
 private:
     void doActionWaiting(Tap tap) override;
-    bool answersWaiting(Tap) const override { return carriesOne(anything); }
     void throwAway(const Product& product);
 
     int penaltyTotal_ = 0;
@@ -163,8 +150,6 @@ public:
 
 private:
     void doActionWaiting(Tap tap) override;
-    bool answersWaiting(Tap) const override;
-    bool answersReady(Tap tap) const override;
     void tryGiveAvatarProduct(Tap tap) override;
     void cookAgain() { doAction(); }
 };
