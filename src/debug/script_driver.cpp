@@ -162,6 +162,7 @@ ScriptDriver::Result ScriptDriver::tap(const std::vector<std::string>& words) {
     const bool late = passed() > patience * (find("s_loading") ? whileLoading : usualForObjects);
     if (!object && late) throw Failure{"it is not to be seen"};
     if (!object) return Result::goesOn;
+    if (object->whatIsNew() && !late) return Result::goesOn;
     const stage::Rect box = object->bounds(*object->stage());
     const stage::Point middle{box.x + box.width / 2, box.y + box.height / 2};
     const auto cover = coverOf(*platform_.listener(middle), *object, middle);

@@ -124,6 +124,7 @@ SystemContext::~SystemContext() {
     startupTasks->destroy();
     for (const auto control : {animControl, pauseAnimControl}) control->clearAll();  // their steps let go of what ends now
     topLayer->removeFromParent();
+    stage->aim = nullptr;
     while (!owned_.empty()) owned_.pop_back();
 }
 

@@ -77,15 +77,11 @@ struct Offer {
     bool onMap = true;                                // opens there; else it finds its own time
     bool needsRow = false;                            // in the content
     bool (*isDueAfterWin)(const World&) = nullptr;
-    bool sells = false;                               // whoever is new finds it himself, on the map or in the bank
+    bool sells = false;  // whoever is new finds it himself, on the map or in the bank
 };
 constexpr Offer offers[] = {
     {.kind = "popup_sale_event", .popup = "PopupSaleEvents", .isDue = saleEvent, .sells = true},
-    {.kind = "popup_new_payer_deal",
-     .popup = "PopupNewPayerDeal",
-     .isDue = newPayerDeal,
-     .isDueAfterWin = newPayerDeal,
-     .sells = true},
+    {.kind = "popup_new_payer_deal", .popup = "PopupNewPayerDeal", .isDue = newPayerDeal, .isDueAfterWin = newPayerDeal, .sells = true},
     {.kind = "popup_rate_game", .popup = "PopupRateGame", .isDue = rateGame},
     {.kind = "popup_bank", .popup = "BankSale", .isDue = [](const World& world) { return !world.webVersion; }},
     {.kind = "popup_gacha_machine",
@@ -131,9 +127,9 @@ void greetWith(const World& world, const std::vector<const Offer*>& due, const s
         return world.viewMaster->popupShowing();
     };
     if (isSettled(world))
-        for (const Offer* const one : due) map.offerOnMap([opens, one] { opens(one); });
+        for (const Offer* const one : due) map.addMapShownCallback([opens, one] { opens(one); });
     else
-        map.offerOnMap([&map, due, opens] { map.greetOnMap([due, opens] { return std::ranges::any_of(due, opens); }); });
+        map.addMapShownCallback([&map, due, opens] { map.greetOnMap([due, opens] { return std::ranges::any_of(due, opens); }); });
 }
 
 }  // namespace

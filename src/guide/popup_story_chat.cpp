@@ -33,11 +33,9 @@ void PopupStoryChat::show(game::CorvaneContext& context, const content::StoryVO&
     chat.open();
 }
 
-// Quick taps turn no page that nobody can have read. The last one goes as the first one has come: a second tap still finds it there, and
-// doesn't mean what lies below.
+// The last page goes as the first one has come.
 bool PopupStoryChat::selectItem(std::string_view name) {
-    const bool isRead = context_.platform->time->sinceStart() >= shownAt_ + untilWords() + stage::doubleTap;
-    if (ends_ || (name != "btn_skip" && !isRead) || !Popup::selectItem(name)) return false;
+    if (ends_ || !Popup::selectItem(name)) return false;
     const bool skips = name == "btn_skip";
     ends_ = skips || step_->nextStory.empty();
     analytics::ZestBIEvents events(context_.systemContext);
@@ -45,8 +43,8 @@ bool PopupStoryChat::selectItem(std::string_view name) {
     const auto tell = [&bus = *context_.dispatcher, skips, page = std::weak_ptr(scene_)] {
         if (!page.expired()) bus.dispatchKeyEvent(skips ? "skip.story" : "next.story.step");
     };
-    constexpr std::int64_t untilNobodyTaps = 300;
-    context_.clock->schedule(tell, ends_ ? untilNobodyTaps : 0);
+    constexpr std::int64_t untilNobodyTurnsPages = 600;
+    context_.clock->schedule(tell, ends_ ? untilNobodyTurnsPages : 0);
     if (ends_) fade(1, 0);
     return true;
 }
@@ -56,7 +54,6 @@ void PopupStoryChat::removeConnections() { context_.dispatcher->dispatchKeyEvent
 // ---- Looks. The scene stands in units of the play area, of which wide screens show the middle.
 
 void PopupStoryChat::initEveryTime() {
-    shownAt_ = context_.platform->time->sinceStart();
     ends_ = false;
     context_.systemContext.viewHarness->makeCloseSound = false;
     scene_ = stage::Container::make("scene");

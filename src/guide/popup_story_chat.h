@@ -33,7 +33,6 @@ private:
     double lowerEdge(double distance = 0) const;
 
     const content::StoryVO* step_ = nullptr;
-    std::int64_t shownAt_ = 0;
     bool ends_ = false;                        // it fades already
     std::shared_ptr<stage::Container> scene_;  // behind the words
 };

@@ -42,7 +42,7 @@ void Stories::connect() {
     bus.addKeyListener("meta.data.ready", [this, &bus] {
         for (const auto* row : context_.metaData->all<StoryVO>())
             if (!row->event.empty()) bus.addKeyListener(row->event, base::on<&Stories::triggerStoryEvent>(this));
-        context_.mapEvents->addNextMapShownCallback(base::on<&Stories::tellMissed>(this));  // once in each session
+        context_.mapEvents->addMapShownCallback(base::on<&Stories::tellMissed>(this));  // once in each session
     });
     bus.addKeyListener("next.story.step", base::on<&Stories::nextStep>(this));
     bus.addKeyListener("skip.story", base::on<&Stories::finish>(this));
@@ -117,7 +117,6 @@ void Stories::nextStep() {
     if (!step_) return;
     const auto* const next = context_.metaData->find<StoryVO>(step_->nextStory);
     if (next) return show(*next);
-    endedAt_ = context_.platform->time->sinceStart();
     finish();
 }
 
@@ -139,8 +138,6 @@ void Stories::skipAll() {
 void Stories::stepClosed(const std::string&, const base::Value& uid) {
     if (step_ && step_->uid == uid.text()) end();
 }
-
-bool Stories::wasJustRead() const { return context_.platform->time->sinceStart() - endedAt_ < moment; }
 
 void Stories::end() {
     first_ = step_ = nullptr;

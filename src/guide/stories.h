@@ -24,7 +24,6 @@ public:
     void connect();
 
     bool isShowing() const { return first_; }  // also while its pictures load
-    bool wasJustRead() const;                  // to its end: who still turns pages doesn't mean what lies below
     // A task of whoever starts a level: true as long as a story is told before that. Raises the event, "level_start".
     bool checkForStory(const std::string& event);
     void expect(const std::string& event);                                     // brings the pictures of the story that it will start
@@ -35,8 +34,6 @@ public:
     void skipAll();               // as if the player knew them all
 
 private:
-    static constexpr std::int64_t moment = 1000;  // milliseconds
-
     void tellMissed();
     const content::StoryVO* find(const std::string& key, std::string_view value) const;
     void loaded();
@@ -50,7 +47,6 @@ private:
     const content::StoryVO* first_ = nullptr;     // of the story that is told; null for none
     const content::StoryVO* expected_ = nullptr;  // by whoever looks at the card of its level
     const content::StoryVO* step_ = nullptr;      // that shows
-    std::int64_t endedAt_ = -moment;
     base::Hold mapQueue_;
     bool waitedFor_ = false;  // by `checkForStory`
 };

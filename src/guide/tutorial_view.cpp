@@ -20,10 +20,6 @@
 #include "frame/clock.h"
 #include "game/corvane_context.h"
 #include "guide/tutorial_touch_control.h"
-#include "kitchen/avatar_controller.h"
-#include "kitchen/kitchen.h"
-#include "kitchen/kitchen_controller.h"
-#include "kitchen/kitchen_input.h"
 #include "reel/anim_control.h"
 #include "reel/path.h"
 #include "reel/task_anim.h"
@@ -37,9 +33,7 @@ namespace {
 using clips::FindChild::byName;
 
 constexpr const char* TUT_NEXT_BTN_NAME = "next_btn";
-constexpr const char* pointerEvents[] = {stage::events::mouseDown, stage::events::mouseUp, stage::events::click};
 constexpr std::int64_t searchInterval = 250, settleTime = 50;  // milliseconds
-constexpr std::int64_t toNotice = 500, toReachForNext = 400;
 
 // A side or corner of something, seen from its middle: -1 to 1 each way.
 struct Side {
@@ -117,7 +111,7 @@ void fitBubble(stage::Clip& speech, const std::string& words, bool hasButton) {
 }  // namespace
 
 TutorialView::TutorialView(game::CorvaneContext& context, TutorialTouchControl& touchControl, base::Callback<void()> stuck)
-    : context_(context), touchControl_(touchControl), stuck_(std::move(stuck)), missedTaps_(context) {}
+    : context_(context), touchControl_(touchControl), stuck_(std::move(stuck)) {}
 
 std::int64_t TutorialView::time() const { return context_.pauseAnimControl->time; }
 
@@ -131,18 +125,17 @@ void TutorialView::startTutorialSequence() {
     borderLayer_->mouseEnabled = borderLayer_->mouseChildren = false;
     speechLayer_ = clips::RecyclableSprite::make(context_.tutLayer.get(), "tutorialSpeech");
     animList_ = context_.pauseAnimControl->attachAnimList(this, nullptr, true);
-    // It stays there: the second half of a double tap may come after the last step.
-    for (const char* const type : pointerEvents) context_.topLayer->addEventListener(type, base::on<&TutorialView::guideTap>(this), true);
-    cameAt_ = std::numeric_limits<std::int64_t>::max();
+    context_.stage->aim = [this](stage::Point finger) { return aim(finger); };
+    context_.tutLayer->addEventListener(stage::events::tooSoon, base::on<&TutorialView::tappedTooSoon>(this));
     hide();
 }
 
 void TutorialView::startTutorialStep(const content::TutorialStepVO& step) {
     endTutorialStep();
     step_ = &step;
+    context_.tutLayer->mouseChildren = takesTaps();
     highlighted_.reset();
     clickObject_.reset();
-    wasAhead_ = hasBegun() && !onlyExplains() && missedTaps_.takeOut([this](const stage::Tap& tap) { return isAhead(tap); });
     reel::TaskAnim::make(*animList_, {.wait = base::toInt64(step.delay * 1000)})->addTask([this] {
         waitsSince_ = time();
         nextSearch_ = 0;
@@ -151,29 +144,28 @@ void TutorialView::startTutorialStep(const content::TutorialStepVO& step) {
 }
 
 void TutorialView::endTutorialStep() {
-    if (shown_) answer_ = {time(), context_.stage->pointer()};
     animList_->clearAnims(true);
-    hide();
     step_ = nullptr;
+    hide();
+    touchControl_.reset();
 }
 
 void TutorialView::endTutorialSequence() {
-    openSince_ = step_ ? std::numeric_limits<std::int64_t>::max() : answer_.time;  // nobody has answered a step that got stuck
     endTutorialStep();
+    context_.stage->aim = nullptr;
+    context_.tutLayer->removeEventListener(stage::events::tooSoon, base::on<&TutorialView::tappedTooSoon>(this));
     animList_->destroy(this);
     context_.tutLayer->removeChildren();
     animList_ = nullptr;
     scrimLayer_ = borderLayer_ = speechLayer_ = nullptr;
-    if (std::exchange(isPressed_, false)) missedTaps_.keepFinger(time(), !isOver_);
-    keepPlaces();
-    constexpr std::int64_t untilChefGoesOn = 50;  // with what he had been told before
-    if (!missedTaps_.empty()) context_.clock->schedule(base::on<&TutorialView::makeUpForTaps>(this), untilChefGoesOn);
 }
 
 // What it points at
 
 // In each frame of a step.
 bool TutorialView::watch() {
+    context_.tutLayer->mouseChildren = takesTaps();
+    if (auto* const next = nextButton()) next->counts = isNoticed();
     if (const bool covered = isCovered(); covered || !context_.tutLayer->visible) {
         hide();
         context_.tutLayer->visible = !covered;
@@ -186,6 +178,7 @@ bool TutorialView::watch() {
         waitsSince_ = time();
     }
     if (!isThere() && time() >= nextSearch_) search();
+    if (isThere()) drawScrim(findHole(), 0);
     if (isThere() && standsStill()) {
         show();
         return true;
@@ -224,6 +217,8 @@ void TutorialView::search() {
     nextSearch_ = time() + searchInterval;
     highlighted_ = findVisible(step_->highlightObject, context_);
     clickObject_ = findVisible(step_->clickObject, context_);
+    touchControl_.reset();
+    touchControl_.connectItem(clickObject_.lock().get());
     stillSince_ = time();
 }
 
@@ -248,159 +243,34 @@ bool TutorialView::meetsHighlighted(stage::Point place) const {
            clips::ViewUtils::pixelHitTest(place, object.get());
 }
 
-// Fingers are large. What meets something else in the hole means what the step wants: it goes to the middle of the hole. The game would
-// take some of these taps, too, but the step wouldn't hear of them.
-void TutorialView::guideTap(stage::Event& event) {
-    const bool meetsLesson = context_.tutLayer->contains(*event.target);
-    if (event.type == stage::events::mouseDown) {
-        isSecondTap_ = answer_.isRepeatedBy({time(), event.position}) || repeatsKept(event.position);
-        isPressed_ = meetsLesson && !isSecondTap_;
-        isOver_ = !step_;
-    }
-    if (isSecondTap_) return event.stopImmediatePropagation();
-    if (meetsLesson && comesTooEarly(event)) {
-        if (shown_) event.stopImmediatePropagation();
-        if (event.type == stage::events::mouseUp) miss({time(), event.position});
-        return;
-    }
-    const auto* const border = byName("border", borderLayer_.get());
-    if (!border || clickObject_.expired()) return;
-    const bool wasEarly = isPressed_ && !meetsLesson && !onlyExplains();  // down before the hole was there: nobody hears a click
-    if (wasEarly && event.type == stage::events::mouseUp && stage::Tap::areNear(context_.stage->pressedAt(), event.position)) {
-        event.stopImmediatePropagation();
-        return tapInHole();
-    }
-    const bool meansHole = meetsLesson && !isNextButton(*event.target) && nearlyMeetsHole(event.position);
-    if (!meansHole && (!liesBelow(*event.target) || isWanted(event.target, event.position))) return;
-    event.stopImmediatePropagation();
-    if (event.type == stage::events::click) tapInHole();
+// Taps
+
+// In the rush it takes a moment. Between two steps nobody knows yet what the next one wants.
+bool TutorialView::takesTaps() const { return !context_.nativeShell->game.isLevelPlaying() || !step_ || isNoticed(); }
+
+stage::Container* TutorialView::nextButton() const {
+    auto* const next = byName<stage::Container>(TUT_NEXT_BTN_NAME, speechLayer_.get());
+    return next && next->visible ? next : nullptr;
 }
 
-bool TutorialView::nearlyMeetsHole(stage::Point finger) const {
-    const auto* const border = byName("border", borderLayer_.get());
-    if (!border || !context_.stage->fingers) return false;
-    const stage::Point edge = clips::ViewUtils::getClosestPoint(*border, *context_.stage, finger.x, finger.y);
-    return stage::Tap::areNear(edge, finger, stage::fingerReach);
+bool TutorialView::isWanted(stage::Point place) const {
+    const auto met = context_.stage->objectAt(place);
+    const auto wanted = std::dynamic_pointer_cast<stage::Container>(clickObject_.lock());
+    return met && wanted && wanted->contains(*met) && meetsHighlighted(place);
 }
 
-void TutorialView::tapInHole() const {
+// Fingers are large: one that comes down in the hole, or nearly, and misses what the step wants, means the middle of the hole.
+stage::Point TutorialView::aim(stage::Point finger) const {
     const auto* const border = byName("border", borderLayer_.get());
-    if (!border) return;
+    if (!border || clickObject_.expired() || isWanted(finger)) return finger;
     const stage::Rect hole = border->bounds(*context_.stage);
+    const stage::Point edge = clips::ViewUtils::getClosestPoint(*border, *context_.stage, finger.x, finger.y);
+    const bool isNear = hole.contains(finger) || (context_.stage->fingers && stage::Tap::areNear(edge, finger, stage::fingerReach));
+    const auto met = context_.stage->objectAt(finger);
+    const auto* const next = nextButton();
+    const bool goesOn = met && next && next->contains(*met);
     const stage::Point middle{hole.x + hole.width / 2, hole.y + hole.height / 2};
-    if (!isWanted(context_.stage->objectAt(middle).get(), middle)) return;
-    context_.stage->tap(middle);
-}
-
-bool TutorialView::hasBegun() const { return cameAt_ <= time(); }
-
-// A lesson that comes right after another one surprises as much as one in the rush.
-bool TutorialView::surprises() const { return context_.nativeShell->game.isLevelPlaying() || time() - answer_.time < 2 * toNotice; }
-
-// Whoever is in the middle of it sees the lesson only afterwards. What the lesson wants, and its words, he means.
-bool TutorialView::goesOnTapping(const stage::Event& event) const {
-    constexpr std::int64_t atMost = 2000, pause = 300;
-    const bool meansLesson = speechLayer_->contains(*event.target) || (!clickObject_.expired() && nearlyMeetsHole(event.position));
-    return !meansLesson && time() - cameAt_ < atMost && time() - missedAt_ < pause;
-}
-
-// Nobody can have seen the step yet, or it has been done already. In a kitchen it takes longer to notice the first one.
-bool TutorialView::comesTooEarly(const stage::Event& event) const {
-    if (!shown_ || wasAhead_) return true;
-    const bool isCooking = context_.nativeShell->game.isLevelPlaying();
-    if (isNextButton(*event.target)) return isCooking && time() - cameAt_ < toReachForNext;
-    if (isCooking && (time() - cameAt_ < toNotice || goesOnTapping(event))) return true;
-    return surprises() && time() - shownAt_ < toNotice && !nearlyMeetsHole(event.position);
-}
-
-bool TutorialView::onlyExplains() const { return step_ && !step_->nextBtn.empty(); }
-
-void TutorialView::miss(const stage::Tap& tap) {
-    missedAt_ = tap.time;
-    const bool isCooking = context_.nativeShell->game.isLevelPlaying(), mayBeAhead = hasBegun() || !isCooking;
-    if (!isCooking && !stage::Tap::areNear(context_.stage->pressedAt(), tap.place)) return;  // a swipe
-    // Once he has read what a lesson says about a popup, he goes on there.
-    const bool isOnPopup = onlyExplains() && context_.viewMaster->popupShowing();
-    if (!shown_ && !wasAhead_ && mayBeAhead && isAhead(tap))
-        wasAhead_ = true;
-    else if (hasBegun() || surprises() || isOnPopup)
-        missedTaps_.add(tap, {context_.tutLayer});
-}
-
-// Whoever knows what he wants taps it as soon as he sees it.
-bool TutorialView::isAhead(const stage::Tap& tap) const {
-    const auto object = step_ ? findVisible(step_->clickObject, context_) : nullptr;
-    return object && !context_.viewMaster->isCovered(*object) && object->bounds(*context_.stage).contains(tap.place);
-}
-
-// The chef had been told before the lesson came. But what it only explains is to be read.
-bool TutorialView::wasOrdered() const {
-    const auto* const border = byName("border", borderLayer_.get());
-    if (!border || clickObject_.expired() || onlyExplains() || !context_.nativeShell->game.isLevelPlaying()) return false;
-    return context_.kitchenController->kitchen()->avatar->actionQueue().forgetOne(border->bounds(*context_.stage));
-}
-
-// A finger that is down by then goes up first: what it taps counts, too.
-void TutorialView::goAhead() {
-    if (!wasAhead_) return;
-    if (context_.stage->pointerDown()) return void(context_.clock->schedule(base::on<&TutorialView::goAhead>(this), 0));
-    wasAhead_ = false;
-    tapInHole();
-}
-
-const stage::Container* TutorialView::nextButton() const {
-    const auto* const next = byName<stage::Container>(TUT_NEXT_BTN_NAME, speechLayer_.get());
-    const bool isSeen = time() - cameAt_ >= toReachForNext && time() - answer_.time >= stage::doubleTap;
-    return next && next->visible && isSeen ? next : nullptr;
-}
-
-bool TutorialView::isNextButton(const stage::DisplayObject& tapped) const {
-    const auto* const next = byName<stage::Container>(TUT_NEXT_BTN_NAME, speechLayer_.get());
-    return next && next->contains(tapped);
-}
-
-// Late taps on the button for a pause mean nothing: who taps it again wants one.
-void TutorialView::keepPlaces() {
-    kept_ = context_.nativeShell->game.isLevelPlaying() ? missedTaps_.places() : std::vector<stage::Point>();
-    endedAt_ = time();
-    const auto* const pause = byName("btn_pause", context_.stage.get());
-    std::erase_if(kept_, [&](stage::Point place) { return pause && pause->bounds(*context_.stage).contains(place); });
-}
-
-// They seem to be lost, since nothing has shown them yet. Who taps them all again, in the same order, means it once.
-bool TutorialView::repeatsKept(stage::Point place) {
-    constexpr std::int64_t soon = 600;
-    if (animList_) return false;
-    const bool repeats = !kept_.empty() && stage::Tap::areNear(kept_.front(), place) && time() - endedAt_ < soon;
-    kept_.erase(kept_.begin(), repeats ? kept_.begin() + 1 : kept_.end());
-    if (repeats) endedAt_ = time();
-    return repeats;
-}
-
-void TutorialView::makeUpForTaps() {
-    const stage::Tap answer = std::exchange(answer_, {});  // they came before it, also where its button was
-    const bool isSecondTap = isSecondTap_;
-    const std::vector<stage::Point> kept = std::exchange(kept_, {});
-    constexpr std::int64_t soon = 3000;  // who has read for longer may want something else by now
-    if (!context_.nativeShell->game.isLevelPlaying())
-        missedTaps_.takeOut([now = time()](const stage::Tap& tap) { return now - tap.time > soon; });
-    const auto isFree = [this] { return !animList_; };  // else one of them has led to the next lesson
-    missedTaps_.makeUp(isFree, openSince_);
-    answer_ = answer;
-    isSecondTap_ = isSecondTap;
-    if (!animList_) kept_ = kept;
-}
-
-bool TutorialView::liesBelow(const stage::DisplayObject& tapped) const {
-    const stage::Container& layers = *context_.tutLayer->parent();
-    const stage::DisplayObject* layer = &tapped;
-    while (layer && layer->parent() != &layers) layer = layer->parent();
-    return layer && layers.childIndex(*layer) < layers.childIndex(*context_.tutLayer);
-}
-
-bool TutorialView::isWanted(const stage::DisplayObject* tapped, stage::Point place) const {
-    while (tapped && tapped != clickObject_.lock().get()) tapped = tapped->parent();
-    return tapped && meetsHighlighted(place);
+    return isNear && !goesOn && isWanted(middle) ? middle : finger;
 }
 
 // How it looks
@@ -409,20 +279,15 @@ void TutorialView::show() {
     shown_ = true;
     shownAt_ = time();
     const auto hole = findHole();
-    drawScrim(hole);
+    drawScrim(hole, step_->alpha);
     if (hole) {
         addBorder(*hole);
         addArrow(*hole);
-        if (!clickObject_.expired())  // he does that now
-            missedTaps_.takeOut([&](const stage::Tap& tap) { return hole->contains(scrimLayer_->toLocal(tap.place)); });
     }
-    touchControl_.connectItem(clickObject_.lock().get());
     addSpeech();
-    if (wasOrdered()) wasAhead_ = true;
-    if (wasAhead_) context_.clock->schedule(base::on<&TutorialView::goAhead>(this), 0);
     const base::Callback<void()> ready = base::guarded(speechLayer_.get(), [this, step = step_] {
         if (!shown_ || step_ != step) return;
-        cameAt_ = std::min(cameAt_, time());
+        shownAt_ = time();
         reel::Fade::make(*animList_->addNested(context_.tutLayer), 0, 1, {.dur = 200});
     });
     const base::Hold prepared = base::whenAllLetGo(ready);
@@ -432,10 +297,10 @@ void TutorialView::show() {
 
 // Nothing shows, and nothing takes taps.
 void TutorialView::hide() {
-    shown_ = wasAhead_ = false;
+    shown_ = false;
     context_.tutLayer->alpha = 1;
     context_.tutLayer->visible = true;
-    touchControl_.reset();
+    context_.tutLayer->mouseChildren = takesTaps();
     borderLayer_->removeChildren();
     speechLayer_->removeChildren();
     scrimLayer_->drawing.clear();
@@ -457,11 +322,11 @@ std::optional<stage::Rect> TutorialView::findHole() const {
                        round(area.height + 2 * margin)};
 }
 
-void TutorialView::drawScrim(const std::optional<stage::Rect>& hole) const {
+void TutorialView::drawScrim(const std::optional<stage::Rect>& hole, double alpha) const {
     const stage::Rect screen{0, 0, context_.screenResolutionX, context_.screenResolutionY};
     stage::Drawing& drawing = scrimLayer_->drawing;
     drawing.clear();
-    drawing.rectangle(screen, 0, step_->alpha);
+    drawing.rectangle(screen, 0, alpha);
     constexpr double belowFrame = 2, corner = 18;
     if (hole)
         drawing.hole({hole->x + belowFrame, hole->y + belowFrame, hole->width - 2 * belowFrame, hole->height - 2 * belowFrame}, corner);
@@ -504,6 +369,8 @@ void TutorialView::addSpeech() const {
 
     if (auto* const button = byName<stage::Container>(TUT_NEXT_BTN_NAME, speech.get())) {
         button->visible = !step_->nextBtn.empty();
+        button->buttonMode = true;
+        button->counts = false;
         clips::ViewUtils::setText(context_.systemContext, button, "txt_btn", step_->nextBtn);
         touchControl_.connectItem(button);
     }

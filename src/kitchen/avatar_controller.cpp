@@ -27,10 +27,8 @@ namespace kitchen {
 
 // What he is told to do
 
-void ActionQueue::addGoToAction(TouchData touchData, stage::Point loc, stage::Point checkGlobalPos) {
-    const auto before = std::ranges::find(aside_, touchData, &ActionData::touchData);
-    if (std::exchange(forgotten_, nullptr) != touchData && before != aside_.end()) aside_.erase(before);
-    actions_.push_back({std::move(touchData), loc, checkGlobalPos});
+void ActionQueue::addGoToAction(TouchData touchData, stage::Point loc, stage::Point checkGlobalPos, std::optional<stage::Point> finger) {
+    actions_.push_back({.touchData = std::move(touchData), .loc = loc, .checkGlobalPos = checkGlobalPos, .finger = finger});
     tryNextAction();
 }
 
@@ -45,52 +43,24 @@ void ActionQueue::tryNextAction() {
 
 void ActionQueue::clearAllActions() {
     actions_.clear();
-    aside_.clear();
-    view_.clearAllCheckmarks();
-}
-
-void ActionQueue::dropAllActions() {
-    for (const ActionData& action : actions_) view_.showDropped(action.checkGlobalPos);
-    clearAllActions();
-}
-
-void ActionQueue::setAllAside(const ActionData* inProgress) {
-    std::deque<ActionData> all = std::exchange(actions_, {});
-    if (inProgress) all.push_front(*inProgress);
-    all.insert(all.end(), aside_.begin(), aside_.end());
-    clearAllActions();
-    aside_ = std::move(all);
-}
-
-void ActionQueue::takeUpAgain() {
-    actions_.insert(actions_.end(), aside_.begin(), aside_.end());
-    aside_.clear();
-    tryNextAction();
-}
-
-bool ActionQueue::forgetOne(const stage::Rect& area) {
-    const auto found = std::ranges::find_if(aside_, [&](const ActionData& action) { return area.contains(action.checkGlobalPos); });
-    if (found == aside_.end()) return false;
-    forgotten_ = found->touchData;
-    aside_.erase(found);
-    return true;
+    kitchen_.view->clearAllCheckmarks();
 }
 
 // The first mark belongs to what he is doing, the others to what waits.
-const ActionData* ActionQueue::marked(int idx) const {
+ActionData* ActionQueue::marked(int idx) {
     if (idx == 0) return avatar_.action();
     return idx <= static_cast<int>(actions_.size()) ? &actions_[idx - 1] : nullptr;
 }
 
 // Several actions at one place share the mark of the first. A single action needs no number.
-void ActionQueue::refreshCheckMarks() const {
+void ActionQueue::refreshCheckMarks() {
     for (int i = 0; i < limit_; ++i) {
-        view_.refreshCheckMark(i);
+        kitchen_.view->refreshCheckMark(i);
         const ActionData* const action = marked(i);
         if (!action) continue;
         int first = 0;
         while (first < i && !(marked(first) && marked(first)->checkGlobalPos == action->checkGlobalPos)) ++first;
-        view_.refreshCheckMark(first, !actions_.empty(), action->checkGlobalPos, first < i);
+        kitchen_.view->refreshCheckMark(first, !actions_.empty(), action->checkGlobalPos, first < i);
     }
 }
 
@@ -100,7 +70,7 @@ AvatarController::AvatarController(Kitchen& kitchen)
     : IKitchenObjectController(kitchen),
       carryLimit_(std::max(0, base::toInt32(context.metaData->getConstantsNumber("c_carry_limit", 2)))),
       view_(std::make_unique<AvatarView>(context)),
-      queue_(*this, *kitchen.view, base::toInt32(context.metaData->getConstantsNumber("action_queue_limit", 10))) {}
+      queue_(kitchen, *this, base::toInt32(context.metaData->getConstantsNumber("action_queue_limit", 10))) {}
 
 AvatarController::~AvatarController() = default;
 
@@ -135,34 +105,11 @@ void AvatarController::performAvatarAction(ActionData action) {
     if (!walkTo(action_->loc, base::on<&AvatarController::arrived>(this))) act();
 }
 
-std::vector<ActionData> AvatarController::errands() const {
-    std::vector<ActionData> errands(queue_.getQueue().begin(), queue_.getQueue().end());
-    if (action_) errands.insert(errands.begin(), *action_);
-    return errands;
-}
-
-ActionData* AvatarController::newestErrand(const TouchData& touchData) {
-    ActionData* newest = queue_.newest();
-    if (!newest && action_) newest = &*action_;
-    return newest && newest->touchData == touchData ? newest : nullptr;
-}
+std::int64_t AvatarController::idleFor() const { return isAvatarBusy() ? 0 : context.platform->time->sinceStart() - actedAt_; }
 
 std::int64_t AvatarController::timeTo(stage::Point target) const {
-    stage::Point place = view_->avatarPos();
-    std::int64_t time = 0;
-    const auto goOn = [&](stage::Point next) {
-        const std::int64_t walk = timeBetween(place, next);
-        if (walk > 0) place = next;
-        time += walk;
-    };
-    for (const ActionData& errand : errands()) goOn(errand.loc);
-    goOn(target);
-    return time;
-}
-
-std::int64_t AvatarController::timeBetween(stage::Point from, stage::Point to) const {
     constexpr int nearEnough = 15;
-    const int distance = base::toInt32(clips::GeomUtils::DistanceTwoPoints(from, to));
+    const int distance = base::toInt32(clips::GeomUtils::DistanceTwoPoints(view_->avatarPos(), target));
     if (distance < nearEnough) return 0;
     const double speed = context.metaData->getConstantsNumber("c_avatar_walk_speed", 2) * kitchen.powerUps->bonus("avatar_speed");
     const double forced = context.metaData->getConstantsNumber("c_force_avatar_dur", 0);
@@ -171,7 +118,7 @@ std::int64_t AvatarController::timeBetween(stage::Point from, stage::Point to) c
 
 // False when he is there already.
 bool AvatarController::walkTo(stage::Point target, base::Callback<void()> arrived) {
-    const std::int64_t dur = timeBetween(view_->avatarPos(), target);
+    const std::int64_t dur = timeTo(target);
     if (dur == 0) return false;
     reel::Path::make(*walk_, target, {.dur = dur});
     // He arrives even if the way there fails.
@@ -185,34 +132,26 @@ void AvatarController::arrived() {
     queue_.tryNextAction();
 }
 
-// Until whoever was tapped is done, the chef is busy: what is tapped meanwhile waits.
+// What is soon done he waits for.
 void AvatarController::act() {
     if (const std::int64_t wait = kitchen.machines->timeToWait(*action_); wait > 0) {
         reel::TaskAnim::make(*walk_, {.wait = wait})->addTask(base::on<&AvatarController::arrived>(this));
         return view_->stand();
     }
-    acts_ = true;
     base::guard("AvatarController.act", [this] { kitchen.doAction(ActionData(*action_)); });
-    acts_ = false;
     action_.reset();
+    actedAt_ = context.platform->time->sinceStart();
     view_->stand();
     waitForWork();
 }
 
-// A lesson needs him for what it shows. Afterwards he does what he had been told before, but for what he is just doing.
+// A lesson needs him for what it shows.
 void AvatarController::stopForLesson() {
-    if (finishing_) return queue_.clearAllActions();  // the result waits for the end of that
-    queue_.setAllAside(acts_ ? nullptr : action());
+    queue_.clearAllActions();
+    if (finishing_) return;  // the result waits for the end of that
     walk_->clearAnims();
     action_.reset();
     view_->stand();
-    reel::TaskAnim::make(*kitchen.animList)->addTask(base::on<&AvatarController::waitForEndOfLesson>(this));
-}
-
-bool AvatarController::waitForEndOfLesson() {
-    if (context.tutorials->isShowing()) return true;
-    queue_.takeUpAgain();
-    return false;
 }
 
 void AvatarController::playLevelFinishAnimation(bool levelWon) {

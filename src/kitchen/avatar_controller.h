@@ -18,34 +18,28 @@ namespace kitchen {
 
 class AvatarController;
 class AvatarView;
-class KitchenView;
 class Product;
 
-// What the chef has been told to do and hasn't begun yet, in the order of the taps.
+// What the player has tapped for the chef, in this order. What each tap means turns out when he is there.
 class ActionQueue {
 public:
-    ActionQueue(AvatarController& avatar, KitchenView& view, int limit) : avatar_(avatar), view_(view), limit_(limit) {}
+    ActionQueue(Kitchen& kitchen, AvatarController& avatar, int limit) : kitchen_(kitchen), avatar_(avatar), limit_(limit) {}
 
-    void addGoToAction(TouchData touchData, stage::Point loc, stage::Point checkGlobalPos);
+    void addGoToAction(TouchData touchData, stage::Point loc, stage::Point checkGlobalPos, std::optional<stage::Point> finger = {});
     void tryNextAction();  // as soon as he is free
     void clearAllActions();
-    void dropAllActions();                           // the same, and the player sees which
-    void setAllAside(const ActionData* inProgress);  // and this one, too
-    void takeUpAgain();                              // what was set aside, but for what he has been told anew meanwhile
-    bool forgetOne(const stage::Rect& area);         // that was set aside, with its check mark there. False: there is none
     const std::deque<ActionData>& getQueue() const { return actions_; }
-    ActionData* newest() { return actions_.empty() ? nullptr : &actions_.back(); }
-    int actionQueueLimit() const { return limit_; }  // so many of them have a check mark
+    ActionData* newest() { return marked(static_cast<int>(actions_.size())); }  // null when he has done all
+    int actionQueueLimit() const { return limit_; }                             // so many of them have a check mark
 
 private:
-    const ActionData* marked(int idx) const;
-    void refreshCheckMarks() const;
+    ActionData* marked(int idx);
+    void refreshCheckMarks();
 
+    Kitchen& kitchen_;
     AvatarController& avatar_;
-    KitchenView& view_;
     const int limit_;
-    std::deque<ActionData> actions_, aside_;
-    TouchData forgotten_;  // whoever tells him the same next means that one
+    std::deque<ActionData> actions_;
 };
 
 // The chef: walks to what the player taps, acts there, and carries at most two dishes. When nobody needs him he goes back to his place.
@@ -61,11 +55,10 @@ public:
 
     ActionQueue& actionQueue() { return queue_; }
     bool isAvatarBusy() const { return action_ || finishing_; }
-    const ActionData* action() const { return action_ ? &*action_ : nullptr; }  // that he is on his way to
-    std::vector<ActionData> errands() const;                                    // this, and all that waits
+    ActionData* action() { return action_ ? &*action_ : nullptr; }  // that he is on his way to
     void performAvatarAction(ActionData action);
-    ActionData* newestErrand(const TouchData& touchData);  // null when he has done it, or heard something else since
-    std::int64_t timeTo(stage::Point target) const;        // milliseconds, with all his errands before; 0: he is there
+    std::int64_t idleFor() const;                    // milliseconds since he did something last
+    std::int64_t timeTo(stage::Point target) const;  // milliseconds; 0: he is there
 
     bool areAvatarHandsFull() const { return products_.size() >= carryLimit_; }
     // The live list, the main hand first. Giving and taking changes it.
@@ -79,7 +72,6 @@ public:
     void playLevelFinishAnimation(bool levelWon);  // he does nothing else any more. Raises "avatar_anim_finish" at its end
 
 private:
-    std::int64_t timeBetween(stage::Point from, stage::Point to) const;
     bool walkTo(stage::Point target, base::Callback<void()> arrived);
     void arrived();
     void act();
@@ -88,7 +80,6 @@ private:
     void countIdleSecond();
     bool isStuck() const;
     void stopForLesson();
-    bool waitForEndOfLesson();
     void hurry(std::string_view modifier, const content::PowerUpsVO& powerUp);
     void slowDown(std::string_view modifier, const content::PowerUpsVO& powerUp);
 
@@ -97,9 +88,10 @@ private:
     ActionQueue queue_;
     std::vector<std::shared_ptr<Product>> products_;
     std::optional<ActionData> action_;
-    bool finishing_ = false, acts_ = false;
+    bool finishing_ = false;
     std::shared_ptr<reel::AnimList> walk_, idle_;  // his way, and what he does when he has nothing to do
     int idleSeconds_ = 0, stuckSeconds_ = 0;
+    std::int64_t actedAt_ = 0;
 };
 
 }  // namespace kitchen

@@ -111,17 +111,16 @@ void Kitchen::end() {
 }
 
 void Kitchen::selectElement(const std::string& elementType, const TouchData& tapped) {
-    if (elementType == ctCustomerBubble && hud->keepsGuest(tapped)) return;
     if (powerUps->powerupClicked) {
         if (elementType == ctCustomerBubble) return powerUps->useOnCustomer(std::dynamic_pointer_cast<CustomerTouchData>(tapped));
-        if (elementType != ctHUD) return;
+        if (elementType != ctHUD) return powerUps->askAgain();
         // Whatever the player taps there takes the question back; a power-up asks its own.
         const auto* const asked = powerUps->powerupClicked;
         hud->selectElement(tapped);
         if (powerUps->powerupClicked == asked) powerUps->stopAskingForCustomer();
         return;
     }
-    if (elementType != ctDoober && elementType != ctHUD) machines->selectElement(tapped);  // whoever goes to a guest isn't impatient there
+    if (elementType == ctMachine || elementType == ctMachineButton) machines->selectElement(tapped);
     if (elementType == ctCustomerBubble) customers->selectElement(tapped);
     if (elementType == ctDoober) lootDrops->selectElement(tapped);
     if (elementType == ctHUD) hud->selectElement(tapped);

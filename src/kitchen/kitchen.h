@@ -63,7 +63,7 @@ public:
     void end();            // it is over: nothing more can be cooked
 
     void selectElement(const std::string& elementType, const TouchData& tapped);  // the player has tapped this
-    void doAction(const ActionData& action);                                      // the chef has arrived there
+    void doAction(const ActionData& action);                                      // he has arrived there
     // Set by the input when the player himself reaches for a drop: only then a fortune cookie opens.
     bool isTouchedClicked = false;
 

@@ -211,7 +211,7 @@ void KitchenController::quitToMap() {
     if (kitchen_->level->getLevelEnded() && context_.worlds->isNormalWorld()) levels::greetWithStore(context_);
     if (kitchen_->level->levelWon && context_.worlds->isNormalWorld()) {
         const content::LevelsVO& level = kitchen_->levelRow;
-        context_.mapEvents->addNextMapShownCallback([this, &level] { context_.stories->triggerStoryEvent("level_end", level.uid); });
+        context_.mapEvents->addMapShownCallback([this, &level] { context_.stories->triggerStoryEvent("level_end", level.uid); });
         if (&level == context_.mapLocations->findFinalLevel())
             context_.mapEvents->addMapShownCallback([&context = context_] { levels::showComingSoon(context); });
     }

@@ -11,26 +11,18 @@
 #include "clips/view_utils.h"
 #include "game/corvane_context.h"
 #include "guide/tutorial_controller.h"
+#include "kitchen/avatar_controller.h"
 #include "kitchen/gesture.h"
 #include "kitchen/kitchen.h"
-#include "kitchen/kitchen_view.h"
-#include "kitchen/machines/machine.h"
 #include "kitchen/machines/machine_controller.h"
-#include "kitchen/machines/machine_touch.h"
 #include "kitchen/rules/power_up_controller.h"
 #include "reel/anim_control.h"
 #include "screens/view_master.h"
 #include "stage/stage.h"
+#include "stage/tap.h"
 
 namespace kitchen {
 namespace {
-
-// What belongs to a machine does when it is tapped, but for places that wait for a dish.
-bool pops(const TouchData& relatedObject) {
-    const auto* const touch = dynamic_cast<const MachineTouchData*>(relatedObject.get());
-    const auto* const button = AbstractMachine::plainButtonOf(touch);
-    return touch && (!button || button->productComponent);
-}
 
 // The mouse taps, and collects what it passes over.
 class KitchenMouseControlOptimized : public IKitchenUserControl {
@@ -39,9 +31,7 @@ public:
 
     int ConnectElement(const std::shared_ptr<stage::DisplayObject>& dob, std::string elementType, TouchData relatedObject,
                        bool listenForMouseOver) override {
-        const double scale = pops(relatedObject) ? dob->scaleX : 0;
-        elements_.push_back(
-            {++lastId_, dob, std::move(elementType), std::move(relatedObject), listenForMouseOver, scale, context_.animControl->time});
+        elements_.push_back({++lastId_, dob, std::move(elementType), std::move(relatedObject), listenForMouseOver});
         return lastId_;
     }
     void DisconnectElement(int id) override { remove(find(id)); }
@@ -50,10 +40,9 @@ public:
     }
     void Reset() override;
     void ClearUserControl() override;
-    void forgetLastTap() override { last_ = {}; }
-    void rememberTap(stage::Point place) override { last_ = {{context_.platform->time->sinceStart(), place}, 0, ctHUD, {}}; }
+    TouchData machineAt(stage::Point finger) const override;
     const stage::DisplayObject* objectAt(stage::Point tap) const override {
-        const Element* const meant = meantAround(tap, meantAt(tap));
+        const Element* const meant = meantAt(tap, anything);
         return meant ? meant->dob.get() : nullptr;
     }
 
@@ -64,8 +53,6 @@ protected:
         std::string type;
         TouchData relatedObject;
         bool hovers;
-        double scale;        // of what pops when it is tapped. 0: it has none of its own
-        std::int64_t since;  // on the clock of the level
     };
     using Elements = std::vector<Element>;
 
@@ -75,23 +62,23 @@ protected:
     bool maySweep(const Element& element) const;
     void sweepUp(int id);
     virtual bool hears(const stage::Event& event) const;
-    void reachFor(int id);  // the player himself does
 
     Kitchen& kitchen_;
     game::CorvaneContext& context_;
 
 private:
+    using Wanted = bool (*)(const Element&);
+    static bool anything(const Element& element) { return element.type != ctAvatar; }
+    static bool isMachine(const Element& element) { return element.type == ctMachine || element.type == ctMachineButton; }
+
     void handleMouseUp(const stage::Event& event);
     void handleMouseMove(const stage::Event& event);
-    template <class Wanted>
-    const Element* findElementAtPoint(stage::Point point, Wanted wanted) const;
-    static stage::Point atRest(const Element& element, stage::Point point);
-    bool isStillHidden(const Element& element) const;
-    const Element* meantAt(stage::Point point) const;
-    const Element* meantAround(stage::Point finger, const Element* met) const;
+    const Element* metAt(stage::Point point, Wanted wanted) const;
+    const Element* meantAt(stage::Point finger, Wanted wanted) const;
     bool counts(const Element& element) const;
     bool wasPressed(const Element& element) const;
-    bool endsDoubleTap(const Element& element, const stage::Tap& tap) const;
+    bool repeatsLast() const;
+    void reachFor(const std::string& type, const TouchData& thing);
 
     Elements::iterator find(int id) {
         return std::find_if(elements_.begin(), elements_.end(), [id](const Element& each) { return each.id == id; });
@@ -103,13 +90,7 @@ private:
     std::shared_ptr<stage::Container> layer_;  // of the room, below all popups; null while nothing can be tapped
     Elements elements_;
     int lastId_ = 1000;
-    struct {
-        stage::Tap tap;
-        int id = 0;
-        std::string type;
-        TouchData relatedObject;
-        stage::Rect area;  // where it was: it may have gone since
-    } last_;               // what the player has tapped
+    TouchData told_;  // to the chef with the last tap; null: that was for nobody whom it has to wait for
 };
 
 void KitchenMouseControlOptimized::Reset() {
@@ -132,51 +113,30 @@ bool KitchenMouseControlOptimized::hears(const stage::Event& event) const {
     return kitchen_.playing() && (!covering || event.target != covering.get());
 }
 
+// A stroke sweeps up, or means what it ends on, but nothing near that.
 void KitchenMouseControlOptimized::handleMouseUp(const stage::Event& event) {
     if (!hears(event)) return;
-    const Element* element = meantAt(event.position);
-    const stage::Tap tap{context_.platform->time->sinceStart(), event.position};
-    const bool isStroke = !stage::Tap::areNear(context_.stage->pressedAt(), event.position);
-    const bool slips = stage::Tap::areNear(context_.stage->pressedAt(), event.position, stage::Tap::slip);
-    if (const TouchData dish = element || !slips || paused() ? nullptr : kitchen_.machines->dishToComeAt(event.position)) {
-        last_ = {tap, 0, ctMachineButton, dish, {}};
-        return kitchen_.selectElement(ctMachineButton, dish);
-    }
-    if (!isStroke) element = meantAround(event.position, element);
-    if (!element || !counts(*element)) {
-        if (isStroke || last_.tap.isRepeatedBy(tap)) return;
-        if (paused()) return kitchen_.powerUps->askAgain();
-        return element ? void() : kitchen_.machines->explainPlace(event.position);
-    }
-    if (endsDoubleTap(*element, tap)) return kitchen_.machines->tapAgain(last_.relatedObject);
-    last_ = {tap, element->id, element->type, element->relatedObject, element->dob->bounds(*context_.stage)};
-    reachFor(element->id);
+    const bool isStroke = !stage::Tap::areNear(context_.stage->pressedAt(), event.position, stage::Tap::slip);
+    const Element* const met = isStroke ? metAt(event.position, anything) : meantAt(event.position, anything);
+    if (met ? !counts(*met) : paused()) return;
+    if (isStroke && !(met && kitchen_.machines->partOf(met->relatedObject))) return;
+    const TouchData thing = met && !isMachine(*met) ? met->relatedObject : machineAt(event.position);
+    if (!thing) return;
+    if (!isStroke && repeatsLast()) return kitchen_.machines->doAgain(told_);
+    reachFor(met ? met->type : ctMachine, thing);
 }
 
-// To the eye the places of a bowl are one.
-bool areInOneBowl(const TouchData& one, const TouchData& other) {
-    const auto* const first = dynamic_cast<const MachineButtonTouchData*>(one.get());
-    const auto* const second = dynamic_cast<const MachineButtonTouchData*>(other.get());
-    return first && second && &first->appVO == &second->appVO && !first->productComponent && !second->productComponent;
+// What came of it may show only since the chef has been there. A lesson counts each tap.
+bool KitchenMouseControlOptimized::repeatsLast() const {
+    const auto since = context_.stage->sinceSameTap();
+    return since && (told_ ? std::min(*since, kitchen_.avatar->idleFor()) : *since) < stage::doubleTap && !context_.tutorials->isShowing();
 }
 
-// The second tap undoes nothing, nor does it mean what happens to lie there now. But what stands side by side in the kitchen is for
-// quick fingers, and a lesson counts each tap.
-bool KitchenMouseControlOptimized::endsDoubleTap(const Element& element, const stage::Tap& tap) const {
-    const bool isSame = context_.stage->fingers && element.relatedObject == last_.relatedObject;  // they needn't have met it
-    const bool isNeighbour =
-        !isSame && last_.type != ctHUD && !last_.area.contains(tap.place) && !areInOneBowl(last_.relatedObject, element.relatedObject);
-    return last_.tap.isRepeatedBy(tap) && !isNeighbour && !context_.tutorials->isShowing();
-}
-
-// In a pause only the display can be tapped, or the guest whom a power-up waits for. Who sweeps up coins and ends on the display means
-// the coins. A late tap on the button for a pause had its pause already, and of late taps on power-ups the first one counts.
+// In a pause only the display can be tapped, unless a power-up waits for a guest. Who sweeps up coins and ends on the display means
+// the coins.
 bool KitchenMouseControlOptimized::counts(const Element& element) const {
-    if (const auto* const hud = dynamic_cast<const HudTouchData*>(element.relatedObject.get())) {
-        const bool isBusy = kitchen_.powerUps->powerupClicked || kitchen_.powerUps->somethingShows();
-        return wasPressed(element) && !(context_.stage->isLatePress() && (isBusy || hud->button == pauseButton));
-    }
-    return !paused() || (kitchen_.powerUps->powerupClicked && element.type == ctCustomerBubble);
+    if (element.type == ctHUD) return wasPressed(element);
+    return !paused() || kitchen_.powerUps->powerupClicked;
 }
 
 // Or nearly: fingers slip.
@@ -207,99 +167,58 @@ bool KitchenMouseControlOptimized::maySweep(const Element& element) const {
 void KitchenMouseControlOptimized::sweepUp(int id) {
     const auto found = find(id);
     if (found == elements_.end()) return;  // taken along with another one
-    const auto swept = found->dob;
-    context_.tutorials->handleItemClicked(*swept);
-    reachFor(id);
+    const Element swept = *found;
+    context_.tutorials->handleItemClicked(*swept.dob);
+    if (find(id) != elements_.end()) reachFor(swept.type, swept.relatedObject);
 }
 
-void KitchenMouseControlOptimized::reachFor(int id) {
-    const auto found = find(id);
-    if (found == elements_.end()) return;  // collected meanwhile
-    const Element element = *found;
-    if (element.type == ctDoober) kitchen_.isTouchedClicked = true;
-    kitchen_.selectElement(element.type, element.relatedObject);
+void KitchenMouseControlOptimized::reachFor(const std::string& type, const TouchData& thing) {
+    told_ = type == ctHUD || type == ctDoober ? nullptr : thing;
+    if (type == ctDoober) kitchen_.isTouchedClicked = true;
+    kitchen_.selectElement(type, thing);
 }
 
-// Guests stand behind the counter, and come up there.
 int rankOf(const std::string& elementType) {
     if (elementType == ctHUD) return 3;
     if (elementType == ctDoober) return 2;
     if (elementType == ctMachineButton) return 1;
-    return elementType == ctCustomerBubble ? -1 : 0;
+    return 0;
 }
 
-// What grows for a moment takes no taps from its neighbours.
-stage::Point KitchenMouseControlOptimized::atRest(const Element& element, stage::Point point) {
-    const double grown = element.scale > 0 ? element.dob->scaleX / element.scale : 1;
-    if (grown == 1) return point;
-    const stage::Rect box = element.dob->bounds(*element.dob->stage());
-    const stage::Point middle{box.x + box.width / 2, box.y + box.height / 2};
-    return {middle.x + (point.x - middle.x) * grown, middle.y + (point.y - middle.y) * grown};
-}
-
-// A guest who comes up has the counter before him, and the coins that lie on it.
-bool KitchenMouseControlOptimized::isStillHidden(const Element& element) const {
-    constexpr std::int64_t comesUp = 300;
-    return element.type == ctCustomerBubble && context_.animControl->time - element.since < comesUp;
-}
-
-template <class Wanted>
-const KitchenMouseControlOptimized::Element* KitchenMouseControlOptimized::findElementAtPoint(stage::Point point, Wanted wanted) const {
+const KitchenMouseControlOptimized::Element* KitchenMouseControlOptimized::metAt(stage::Point point, Wanted wanted) const {
     const Element* winner = nullptr;
+    const auto isMet = [&](const Element& element) {
+        return element.dob->stage() && clips::ViewUtils::pixelHitTest(point, element.dob.get());
+    };
     const auto beats = [&](const Element& element) {
         const stage::Container* const parent = element.dob->parent();
         if (parent == winner->dob->parent()) return parent->childIndex(*element.dob) >= parent->childIndex(*winner->dob);
         return rankOf(element.type) >= rankOf(winner->type);
     };
     for (const Element& element : elements_)
-        if (element.dob->stage() && wanted(element) && !isStillHidden(element) &&
-            clips::ViewUtils::pixelHitTest(atRest(element, point), element.dob.get()) && (!winner || beats(element)))
-            winner = &element;
+        if (wanted(element) && isMet(element) && (!winner || beats(element))) winner = &element;
     return winner;
 }
 
-// The edge of a dish lets the eye through.
-bool covers(const stage::DisplayObject& item, stage::Point point) {
-    constexpr int half = 128;
-    const auto* const parts = dynamic_cast<const stage::Container*>(&item);
-    if (!item.visible || !parts) return item.visible && item.hitTestPixel(point, half);
-    return std::ranges::any_of(parts->children(), [&](const auto& part) { return covers(*part, point); });
-}
-
-const KitchenMouseControlOptimized::Element* KitchenMouseControlOptimized::meantAt(stage::Point point) const {
-    const Element* const top = findElementAtPoint(point, [](const Element& element) { return element.type != ctAvatar; });
-    const auto* const dish = top ? dynamic_cast<const MachineTouchData*>(top->relatedObject.get()) : nullptr;
-    if (!AbstractMachine::isDish(dish)) return top;
-    const bool willHaveGone = kitchen_.machines->willHaveGone(top->relatedObject);
-    if (!willHaveGone && (context_.tutorials->isShowing() || covers(*top->dob, atRest(*top, point)))) return top;
-    const bool hasOneIngredient = kitchen_.machines->getMachineModelByVO(dish->appVO)->machineButtons.size() == 1;
-    const Element* const below = findElementAtPoint(point, [&](const Element& element) {
-        const auto* const touch = dynamic_cast<const MachineTouchData*>(element.relatedObject.get());
-        if (&element == top || !touch || &touch->appVO != &dish->appVO) return false;
-        const auto* const button = AbstractMachine::plainButtonOf(touch);
-        return willHaveGone ? hasOneIngredient || element.type == ctMachineButton : button && button->productComponent;
-    });
-    return below ? below : top;
-}
-
-// A finger that has met nothing means what is near it, and on a machine without a dish the nearest ingredient. Whoever taps the chef, or
-// what he carries, wants no power-up, nor does who can't see any.
-const KitchenMouseControlOptimized::Element* KitchenMouseControlOptimized::meantAround(stage::Point finger, const Element* met) const {
-    if (!context_.stage->fingers || (met && !kitchen_.machines->ignores(met->relatedObject))) return met;
-    const auto machineOf = [](const Element* element) {
-        const auto* const touch = element ? dynamic_cast<const MachineTouchData*>(element->relatedObject.get()) : nullptr;
-        return touch ? &touch->appVO : nullptr;
-    };
+// A finger that has met nothing, or a machine beside its ingredients, means the nearest thing. Whoever taps the chef, or what he carries,
+// wants no power-up.
+const KitchenMouseControlOptimized::Element* KitchenMouseControlOptimized::meantAt(stage::Point finger, Wanted wanted) const {
+    const Element* const met = metAt(finger, wanted);
+    if (!context_.stage->fingers || (met && kitchen_.machines->partOf(met->relatedObject))) return met;
     const bool onChef = std::ranges::any_of(
         elements_, [&](const Element& element) { return element.type == ctAvatar && element.dob->hitTestPixel(finger); });
     const Element* const near = stage::findAround(finger, [&](stage::Point place) {
-        const Element* const element = meantAt(place);
-        if ((onChef || !kitchen_.view->hudLayer->visible) && element && element->type == ctHUD) return static_cast<const Element*>(nullptr);
-        const bool counts =
-            element && !kitchen_.machines->ignores(element->relatedObject) && (!met || machineOf(element) == machineOf(met));
-        return counts ? element : nullptr;
+        const Element* const element = metAt(place, wanted);
+        return element && !(onChef && element->type == ctHUD) && kitchen_.machines->partOf(element->relatedObject) ? element : nullptr;
     });
     return near ? near : met;
+}
+
+TouchData KitchenMouseControlOptimized::machineAt(stage::Point finger) const {
+    const Element* const part = meantAt(finger, isMachine);
+    if (part && kitchen_.machines->partOf(part->relatedObject)) return part->relatedObject;
+    const TouchData place = kitchen_.machines->placeOfDishAt(finger);
+    return place || !part ? place : part->relatedObject;
 }
 
 // A finger also sweeps up what it strokes over. On a desktop the mouse is this finger.

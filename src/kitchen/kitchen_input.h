@@ -17,9 +17,8 @@ class Kitchen;
 // Where several things lie under the finger, buttons of the display come before drops, drops before machine buttons, and those before
 // all else. Among things in one container it is the one on top, and otherwise the one that has registered last.
 //
-// The chef is never in the way. Nor is a dish for which he has been sent a moment ago, and for something else since: then the tap means
-// the ingredient below it, if there is one. So it does where that shows at the edge of a dish. A finger that meets nothing means what it
-// nearly meets.
+// The chef is never in the way. A finger that meets nothing means what it nearly meets. Who taps a place again before he can have seen
+// what has come of it means it once.
 class IKitchenUserControl : public base::Object {
 public:
     bool GameActive = false;  // a lost connection pauses the level only while this is set
@@ -31,8 +30,7 @@ public:
     virtual void DisconnectElementByDob(const stage::DisplayObject& dob) = 0;  // the first that has registered with it
     virtual void Reset() = 0;                                                  // begins to listen
     virtual void ClearUserControl() = 0;                                       // hears nothing more and forgets everything
-    virtual void forgetLastTap() = 0;                                          // the next one counts, however soon it comes
-    virtual void rememberTap(stage::Point place) = 0;                          // it was for something else: its second half means nothing
+    virtual TouchData machineAt(stage::Point finger) const = 0;                // what of it a tap there means now; null for none
     virtual const stage::DisplayObject* objectAt(stage::Point tap) const = 0;  // that a tap there would mean; null for none
 };
 

@@ -1,11 +1,12 @@
 #pragma once
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <string>
 #include <utility>
 
 #include "base/object.h"
-#include "stage/tap.h"
+#include "stage/geometry.h"
 
 namespace content {
 struct MachineVO;
@@ -17,8 +18,6 @@ namespace kitchen {
 // chef's actions carry it to the one who acts when the chef arrives. Never changed by them, except where a field says so.
 struct AbstractTouchData : base::Object {};
 using TouchData = std::shared_ptr<AbstractTouchData>;
-
-using stage::doubleTap;
 
 // A machine. Its buttons and finished dishes have their own kinds, see `machines/machine_touch.h`.
 struct MachineTouchData : AbstractTouchData {
@@ -64,11 +63,8 @@ struct ActionData {
     stage::Point loc;             // where the chef walks to, in the chef's layer
     stage::Point checkGlobalPos;  // where the check mark shows, on the stage
     std::string actionType = "GOTO";
-    std::int64_t toldAt = 0;   // by `animControl`, so a pause counts for nothing; 0: he stood there already
-    bool isTwice = false;      // tapped so, see `MachineController::tapAgain`
-    bool isFreePlace = false;  // nothing lay there: if something does by then, another free one is meant
-    bool isToCome = false;     // a dish that didn't lie there yet
-    TouchData otherwise{};     // meant instead, if the chef doesn't find what the player counts on
+    std::optional<stage::Point> finger{};  // on the stage. Of machines it means what lies there when the chef arrives
+    int again = 0;                         // how often it was tapped once more meanwhile, see `AbstractMachine::doAgain`
 };
 
 }  // namespace kitchen

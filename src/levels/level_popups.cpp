@@ -32,9 +32,6 @@ void showStart(game::CorvaneContext& context) {
 void showGoals(game::CorvaneContext& context) { PopupLevelGoals::show(context); }
 
 void showPause(game::CorvaneContext& context) {
-    // One that leaves may let the level go on: then it is paused again.
-    if (screens::ClipEventHandler* const popup = context.viewMaster->popupThatLeaves())
-        return popup->afterClose([&context] { context.kitchenController->pauseGame(); });
     // Popups that wait for the player hold the level as well. The goals don't wait.
     if (!context.viewMaster->popupShowing() || PopupLevelGoals::getInstance(context).isOpen()) PopupPause::show(context);
 }

@@ -26,7 +26,7 @@ void leadToGoals(game::CorvaneContext& game) {
         if (game.mapView->isMapInView()) game.grindableGoals->showGrindableGoalsPopup();  // else the player has opened something else
     };
     if (land == lands.begin() || land == lands.end()) return show();
-    game.mapView->leaveFor([&game, land = *land, show] { game.mapPanels->panToLocation(land->uid, show); });
+    game.mapPanels->panToLocation((*land)->uid, show);
 }
 
 void leadToFeasts(game::CorvaneContext& game) { game.mapView->switchWorld(game.mapLocations->specialLocation.getSpecialLandName()); }

@@ -13,8 +13,7 @@ namespace levels {
 using analytics::ZestBIEvents;
 using content::ScalarUtil;
 
-PopupLastChance::PopupLastChance(game::CorvaneContext& context)
-    : Popup(context, {.id = "popup_lvl_last_chance", .mayCost = {"btn_close", "s_buy_now"}}) {
+PopupLastChance::PopupLastChance(game::CorvaneContext& context) : Popup(context, {.id = "popup_lvl_last_chance", .uncalled = true}) {
     buttons_ = {
         {"btn_close", [this] { answer(false); }},
         {"s_buy_now", [this] { buyGuests(); }},
@@ -46,9 +45,6 @@ void PopupLastChance::initEveryTime() {
     affordable_ = context_.scalarUtil->hasScalar(price_);
     logSeen(ZestBIEvents::ACTION_MODAL_SHOWN, "Last Chance Modal is Shown");
 }
-
-// It comes while he cooks as fast as he can.
-bool PopupLastChance::selectItem(std::string_view name) { return isNoticed() ? Popup::selectItem(name) : passOver(); }
 
 // Nobody should pay for guests who can't save the level.
 std::string PopupLastChance::missing() const {

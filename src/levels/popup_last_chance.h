@@ -12,7 +12,6 @@ class PopupLastChance : public screens::Popup<PopupLastChance, PopupLevelBase> {
 public:
     explicit PopupLastChance(game::CorvaneContext& context);
     static void show(game::CorvaneContext& context, base::Callback<void(bool taken)> answered);
-    bool selectItem(std::string_view name) override;
 
 private:
     void initEveryTime() override;

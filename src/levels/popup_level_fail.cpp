@@ -62,8 +62,8 @@ void PopupLevelFail::goToMap() {
 }
 
 void PopupLevelFail::goToStore() {
-    context_.mapEvents->addInsteadOfGreeting([&context = context_] { store::PopupStore::show(context); });
     goToMap();
+    context_.mapEvents->greetNow([&context = context_] { return store::PopupStore::show(context), true; });
 }
 
 void PopupLevelFail::skip() {

@@ -25,7 +25,7 @@ void PopupLevelGoals::initEveryTime() {
     }
 
     const auto wholeScreen = clips::ViewUtils::createAnimationLayer(context_.systemContext);
-    wholeScreen->addEventListener(stage::events::click, base::on<&PopupLevelGoals::tapped>(this));
+    wholeScreen->addEventListener(stage::events::click, base::on<&PopupLevelGoals::leave>(this));
 }
 
 // How the level ends.
@@ -59,11 +59,6 @@ std::shared_ptr<reel::AnimList> PopupLevelGoals::slideIn(std::int64_t fadeDurati
     const double seconds = context_.metaData->getConstantsNumber("c_goal_banner_dur", 5);
     reel::TaskAnim::make(*list, {.wait = base::toInt32(seconds * 1000)})->addTask(base::on<&PopupLevelGoals::leave>(this));
     return list;
-}
-
-void PopupLevelGoals::tapped() {
-    buttonClickEnabled_ = false;  // that was the answer
-    leave();
 }
 
 void PopupLevelGoals::leave() {

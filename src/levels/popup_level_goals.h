@@ -15,7 +15,6 @@ private:
     std::shared_ptr<reel::AnimList> slideIn(std::int64_t fadeDuration) override;
     std::string limitText() const;
     std::vector<Slot> goals() const;
-    void tapped();
     void leave();
 
     base::Hold pause_;

@@ -29,6 +29,7 @@ void PowerUpRow::show(const stage::Container* popupClip) {
     for (std::size_t i = 0; i < buttons_.size(); ++i) {
         if (i < offered_.size()) {
             showButton(*buttons_[i], *offered_[i]);
+            popup_.makeCost(buttons_[i]->name);
             popup_.connectButton(*buttons_[i]);
         } else {
             kitchen::showLocked(context_, rules_.type, i, *buttons_[i]);

@@ -115,10 +115,6 @@ void HUDView::displayInventoryOverPopup(const stage::Container& popup, bool show
 void HUDView::popupClosed() {
     const auto isOver = [](const Loan& loan) { return loan.layer.expired() || !loan.layer.lock()->stage(); };
     if (std::erase_if(loans_, isOver) > 0) moveInventory();
-    // Whoever goes on tapping where its button was doesn't mean what lies below: as if he had tapped there just now.
-    constexpr std::int64_t toLeave = 1000;
-    const std::int64_t now = context_.platform->time->sinceStart();
-    if (lastOtherButton_.time > lastEffect_.time && now - lastOtherButton_.time < toLeave) lastEffect_ = {now, lastOtherButton_.place};
 }
 
 // To whom it belongs now, without moving on the screen.

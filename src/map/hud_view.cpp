@@ -4,7 +4,6 @@
 #include "assets/asset_groups.h"
 #include "assets/simple_assets.h"
 #include "assets/ui_factory.h"
-#include "base/has.h"
 #include "base/text.h"
 #include "clips/button_states.h"
 #include "clips/control_harness.h"
@@ -20,11 +19,8 @@
 #include "frame/sound_control.h"
 #include "frame/timer_util.h"
 #include "game/corvane_context.h"
-#include "guide/stories.h"
 #include "guide/tutorial_controller.h"
 #include "map/locations.h"
-#include "map/map_event_handler.h"
-#include "map/map_panels.h"
 #include "map/map_view.h"
 #include "map/worlds.h"
 #include "newspaper/popup_news_paper.h"
@@ -73,12 +69,6 @@ constexpr const char* webButtons[] = {
     "button_music_on", "button_music_off", "button_fullscreen_on", "button_fullscreen_off",
 };
 
-// Wherever these lead, the map stands still there.
-constexpr std::string_view waitForMap[] = {
-    "btn_arrow_left", "btn_arrow_right", "btn_incentiveAd",         "btn_bundle",  "btn_new_payer", "btn_gacha_machine",
-    "btn_news_paper", "btn_leaderboard", "ui_btn_special_location", "ui_btn_home",
-};
-
 constexpr double margin = 10, gap = 18;
 
 }  // namespace
@@ -90,10 +80,6 @@ void HUDView::connect() {
     bus.addKeyListener(frame::GTimerManager::timeUpdateSecond, base::on<&HUDView::update>(this));
     bus.addKeyListener("map.location.changed", base::on<&HUDView::showLand>(this));
     bus.addKeyListener("popup_closed", base::on<&HUDView::popupClosed>(this));
-    bus.addKeyListener("truck_stopped", [this] { truckStoppedAt_ = context_.platform->time->sinceStart(); });
-    bus.addKeyListener("scrimClicked", base::on<&HUDView::tappedBehind>(this));
-    context_.stage->addEventListener(stage::events::click, base::on<&HUDView::clicked>(this));
-    context_.stage->addEventListener(stage::events::mouseUp, base::on<&HUDView::released>(this));
     // There is room for more energy, once all have heard of it.
     bus.addKeyListener("suppliesStoragePurchased",
                        [this](const auto&, const auto&) { context_.clock->schedule(base::on<&HUDView::connectCounters>(this), 0); });
@@ -367,67 +353,14 @@ void HUDView::pressed(const stage::Event& event) {
 }
 
 void HUDView::tapped(const std::string& name, stage::Clip& button) {
-    if (context_.resetting || context_.stories->wasJustRead() || !button.buttonMode) return;
+    if (context_.resetting || !button.buttonMode) return;
     const auto way = ways_.find(name);
     if (way == ways_.end() || !way->second.tap) return;
-    // The second half of a double tap would switch back. Arrows are for quick fingers.
-    const bool isArrow = base::contains(name, "arrow"), isSwitch = !isArrow && base::has(webButtons, name);
-    if (!isArrow && endsDoubleTap()) return;
-    // A thumb that comes down beside the other one, or slips, means the level that is on its way.
-    const bool isSlip = context_.stage->isAlongPress() || lastElsewhere_.isRepeatedBy(tapNow());
-    const bool turnsBack = isArrow && context_.mapEvents->canClickMap() && context_.mapPanels->turnsBack(name == "btn_arrow_left" ? -1 : 1);
-    const bool comesTooEarly = context_.mapPanels->isPanning() && !turnsBack && base::has(waitForMap, name);
-    const auto mayGoOn = [&] { return comesTooEarly || isSlip ? context_.mapEvents->canClickMap() : context_.mapEvents->makeWay(); };
-    if (loans_.empty() && !isSwitch && !mayGoOn()) return;
+    if (loans_.empty() && !context_.mapView->makeWay()) return;
     context_.audio->play("snd_click_generic");
-    if (comesTooEarly) {
-        constexpr std::int64_t soon = 1000;  // a panel that has to be loaded first may take long
-        const auto again = [this, name, button = std::static_pointer_cast<stage::Clip>(button.shared()), began = tapNow().time] {
-            const bool isSoon = tapNow().time - began <= soon;
-            if (isSoon && button->stage() && context_.mapEvents->waitsForPlayer()) tapped(name, *button);
-        };
-        if (!isArrow) context_.mapPanels->whenStill(base::guarded(this, again));
-        return;
-    }
-    lastEffect_ = tapNow();
     screens::ButtonEffects::makeButtonRollover(context_, button, true, true);
     way->second.tap();
     update();
-}
-
-stage::Tap HUDView::tapNow() const { return {context_.platform->time->sinceStart(), context_.stage->pointer()}; }
-
-bool HUDView::endsDoubleTap() const { return !context_.stage->isLatePress() && lastEffect_.isRepeatedBy(tapNow()); }
-
-// On anything but a map button: one that hasn't answered yet may be tapped again.
-void HUDView::clicked(const stage::Event& event) {
-    if (!event.target || (bottom_ && bottom_->contains(*event.target))) return;
-    lastElsewhere_ = tapNow();
-    if (event.target->buttonMode) lastOtherButton_ = lastElsewhere_;
-    if (!event.target->stage()) lastEffect_ = lastElsewhere_;  // a popup that has closed with it
-}
-
-// The card of a level may come while the finger is down.
-void HUDView::released(const stage::Event& event) {
-    const auto pressed = context_.stage->pressedOn();
-    const bool isTap = stage::Tap::areNear(context_.stage->pressedAt(), event.position);
-    if (isTap && pressed && bottom_ && bottom_->contains(*pressed) && context_.viewMaster->isCovered(*pressed)) tappedBehind();
-}
-
-// The card of a level comes by itself, over a button that the player may be about to tap: he gets what he had aimed at. But who has
-// closed a popup with a double tap had aimed at that.
-void HUDView::tappedBehind() {
-    if (context_.viewMaster->popupThatLeaves()) return;  // it hears of that afterwards
-    if (context_.tutorials->isShowing()) return;         // it is about the card
-    constexpr std::int64_t moment = 1500;
-    if (context_.platform->time->sinceStart() - truckStoppedAt_ > moment || lastElsewhere_.isRepeatedBy(tapNow())) return;
-    if (!context_.viewMaster->isViewShowing("popupLevelStart", true)) return;
-    for (const auto& [name, way] : ways_) {
-        stage::Clip* const button = findChildHudBottom(name);
-        if (!button || !button->visible || !button->hitTestBox(context_.stage->pointer())) continue;
-        context_.viewMaster->closePopup({}, false);
-        return tapped(name, *button);
-    }
 }
 
 }  // namespace map

@@ -40,10 +40,9 @@ public:
     void connect();
 
     void lead(std::string_view button, Way way);
-    void connectHUD();           // the map shows
-    void update();               // what shows, and where: at once, when something has changed
-    bool foldMenu();             // of the settings on the web; whether it was open
-    bool endsDoubleTap() const;  // what happens right now, and its first half has changed what lies there
+    void connectHUD();  // the map shows
+    void update();      // what shows, and where: at once, when something has changed
+    bool foldMenu();    // of the settings on the web; whether it was open
 
     // Null when it doesn't show yet
     stage::Clip* findChildHudTop(std::string_view name) const;
@@ -70,11 +69,7 @@ private:
     stage::Clip* addAtEdge(const char* symbol, double across, double down);
     void wire(stage::Clip& button);
     void tapped(const std::string& name, stage::Clip& button);
-    void released(const stage::Event& event);
-    void tappedBehind();
-    void clicked(const stage::Event& event);
     bool shows(std::string_view name) const;
-    stage::Tap tapNow() const;
     void pressed(const stage::Event& event);
     bool isIn(World world) const;
     void updateTop();
@@ -93,12 +88,7 @@ private:
     std::shared_ptr<stage::Clip> inventory_;
     bool special_ = false;                           // the map shows a special world
     std::vector<std::shared_ptr<stage::Clip>> row_;  // the buttons at the lower left, from the left
-    // The last taps: who taps twice means it once.
-    stage::Tap lastEffect_;       // something else lies there since: it was on one of these buttons, or on a popup that has gone
-    stage::Tap lastElsewhere_;    // on anything but the buttons below
-    stage::Tap lastOtherButton_;  // likewise, on a button: its popup may close a little later
-    std::int64_t truckStoppedAt_ = 0;
-    std::vector<Loan> loans_;  // the last one has it
+    std::vector<Loan> loans_;                        // the last one has it
 };
 
 }  // namespace map

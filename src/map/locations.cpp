@@ -304,12 +304,9 @@ std::vector<const GateVO*> Locations::gatesBefore(std::string_view level) const 
 void Locations::reach(const GateVO& gate) {
     if (isLockedLevel(gate.uid)) {
         arrive(gate);
-        gateWasShown = false;
+        gateWasShown_ = false;
     }
-    if (gateWasShown) return;
-    context_.mapEvents->addInsteadOfGreeting([this, &gate] {
-        if (statusOf(gate.uid) == STATUS_JUST_UNLOCKED && !gateWasShown) context_.mapView->moveTruckToTollGate(gate, true);
-    });
+    if (context_.mapView->isMapInView() && !std::exchange(gateWasShown_, true)) context_.mapView->moveTruckToTollGate(gate, true);
 }
 
 // It belongs to the land behind it, which welcomes the player here already.
@@ -367,7 +364,7 @@ void Locations::openGate(const GateVO& gate) {
         achievements.chiefOfStaffing();
         tellPage("staffing_end", gate.levelBlocked);
     }
-    context_.mapEvents->addNextMapShownCallback(base::on<&Locations::lookForUnlocks>(this));
+    context_.mapEvents->addMapShownCallback(base::on<&Locations::lookForUnlocks>(this));
 }
 
 // ---- What a level costs

@@ -81,7 +81,7 @@ public:
     // The map shows the first level that it hasn't shown yet. With none, "truck_stopped" comes at once. Called whenever the map shows,
     // it also opens what a win should have opened: the game may have ended in between, or the content has grown.
     void lookForUnlocks();
-    void openUnseen();                              // what it would show: the player looks at another land instead
+    void openUnseen();                              // what it would show: the player wants something else
     void checkUnlockLevel(std::string_view level);  // the player has seen that it is open
 
     // Star gates open for star tokens. At most one is reached and not paid yet; null when there is none.
@@ -96,7 +96,6 @@ public:
     std::vector<const content::GateVO*> gatesBefore(std::string_view level) const;  // of both kinds, also open ones
     // The gate, of either kind, that still keeps the level after this one shut. Null when the way is free.
     const content::GateVO* getBlockingGateForLevel(std::string_view level) const;
-    bool gateWasShown = false;  // the one before which the player stands, in this run
 
     // What a level costs at its start, and of which of the player's values.
     int getLevelStartSupplyCost() const;
@@ -119,6 +118,7 @@ private:
 
     game::CorvaneContext& context_;
     int highestLevel_ = 1;
+    bool gateWasShown_ = false;  // the one before which the player stands, in this run
 };
 
 }  // namespace map

@@ -20,7 +20,7 @@ namespace map {
 namespace {
 
 constexpr double fingerTremble = 25, mouseTremble = 1;  // a tap may move less than this
-constexpr std::int64_t swipeTime = 80;                  // only the end of a drag tells whether it was a swipe
+constexpr std::size_t lastMoves = 5;                    // only the end of a drag tells whether it was a swipe
 
 }  // namespace
 
@@ -37,78 +37,46 @@ void IMapControl::press(stage::Event& event) {
     const auto lies = context_.stage->pressedOn();
     pressed_.reset();
     if (map && lies && map->contains(*lies)) pressed_ = event.position;
-    moves_ = {{context_.platform->time->sinceStart(), event.position}};
+    moves_.clear();
 }
 
 void IMapControl::move(stage::Event& event) {
     if (!pressed_) return;
-    const std::int64_t now = context_.platform->time->sinceStart();
-    moves_.push_back({now, event.position});
-    while (moves_[1].time <= now - swipeTime) moves_.pop_front();  // a slow phone may tell of a single move
+    moves_.push_back(event.position);
+    if (moves_.size() > lastMoves) moves_.pop_front();
 }
 
 void IMapControl::release(stage::Event& event) {
     const auto from = std::exchange(pressed_, std::nullopt);
-    if (!from || context_.resetting || context_.hudView->endsDoubleTap()) return;
-    const bool isFree = context_.mapEvents->canClickMap();
-    const stage::Tap now{context_.platform->time->sinceStart(), *from};
+    if (!from || context_.resetting || context_.stage->repeatsTap()) return;
     const double across = event.position.x - from->x, down = event.position.y - from->y;
     const double moved = context_.mobileVersion ? std::abs(across) : std::hypot(across, down);  // a finger may slip up and down
     if (context_.tutorials->isShowing() || moved < (context_.mobileVersion ? fingerTremble : mouseTremble)) {
-        lastTap_ = now;
-        if (!isFree) return chooseInstead(event);
         const stage::DisplayObject* object = event.target;
         while (object && !tap(object->name)) object = object->parent();
-        const bool isThere = object || tapStop(event.position);
-        // Whoever knows the map taps where the stop will be.
-        const auto again = [this, place = event.position] {
-            if (context_.mapEvents->waitsForPlayer()) tapStop(place);
-        };
-        if (!isThere && context_.mapPanels->isSliding()) context_.mapPanels->whenStill(again);
+        const stage::Clip* const stop = object ? nullptr : context_.levelDots->findClosestStop(event.position);
+        if (stop) tap(stop->name);
         return;
     }
-    if (!context_.mobileVersion) return;
-    const double swipe = moves_.back().place.x - moves_.front().place.x;
-    const int way = swipe < 0 ? 1 : -1;
-    if (std::abs(swipe) <= context_.metaData->getConstantsNumber("touch_flick_threshold", 50)) return;
-    // The truck stops for him, unless the map is on its way with it, or this is a double tap that slips.
-    const auto makesWay = [&] {
-        return !lastTap_.isRepeatedBy(now) && !context_.mapPanels->isPanning() && context_.mapPanels->hasNeighbour(way) &&
-               context_.mapEvents->makeWay();
-    };
-    if (isFree || makesWay()) context_.mapView->panDirection(way);
-}
-
-// The truck, or a level that opens, makes way for one that he would rather play.
-void IMapControl::chooseInstead(const stage::Event& event) const {
-    const stage::Clip* const stop = context_.levelDots->findClosestStop(event.position);
-    const bool isOpen = stop && context_.mapLocations->statusOf(stop->name) == Locations::STATUS_UNLOCKED;
-    if (isOpen && context_.metaData->find<content::LevelsVO>(stop->name)) context_.mapView->sendTruckInstead(stop->name);
-}
-
-bool IMapControl::tapStop(stage::Point place) const {
-    const stage::Clip* const stop = context_.levelDots->findClosestStop(place);
-    return stop && tap(stop->name);
+    if (!context_.mobileVersion || moves_.empty()) return;
+    const double swipe = moves_.back().x - moves_.front().x;
+    const bool isSwipe = std::abs(swipe) > context_.metaData->getConstantsNumber("touch_flick_threshold", 50);
+    if (isSwipe && context_.mapView->makeWay()) context_.mapPanels->panDirection(swipe < 0 ? 1 : -1);
 }
 
 bool IMapControl::tap(std::string_view name) const {
-    if (context_.metaData->find<content::LevelsVO>(name)) {
-        if (const auto* const hidden = hiddenGateBefore(name))
-            context_.mapView->moveTruckToTollGate(*hidden);
-        else if (context_.mapLocations->isLockedLevel(name))
-            explain(name);
-        else {
-            if (context_.mapLocations->statusOf(name) == Locations::STATUS_JUST_UNLOCKED) context_.mapLocations->openUnseen();
-            context_.mapEvents->iconClicked(name);
-        }
-        return true;
-    }
+    const bool isLevel = context_.metaData->find<content::LevelsVO>(name);
     const content::GateVO* gate = context_.metaData->find<content::StarGatesVO>(name);
     if (!gate) gate = context_.metaData->find<content::StaffGatesVO>(name);
-    if (!gate) return false;
-    const Locations::Status status = context_.mapLocations->statusOf(name);
-    if (status == Locations::STATUS_JUST_UNLOCKED) context_.mapView->moveTruckToTollGate(*gate);
-    if (status == Locations::STATUS_LOCKED) explain(name);
+    if (!isLevel && !gate) return false;
+    if (!context_.mapView->makeWay()) return true;
+    if (isLevel) gate = hiddenGateBefore(name);
+    if (gate && context_.mapLocations->statusOf(gate->uid) == Locations::STATUS_JUST_UNLOCKED)
+        context_.mapView->moveTruckToTollGate(*gate);
+    else if (context_.mapLocations->isLockedLevel(name))
+        explain(name);
+    else if (isLevel)
+        context_.mapEvents->iconClicked(name);
     return true;
 }
 

@@ -1,12 +1,10 @@
 #pragma once
-#include <cstdint>
 #include <deque>
 #include <optional>
 #include <string_view>
 
 #include "base/object.h"
 #include "stage/container.h"
-#include "stage/tap.h"
 
 namespace clips {
 class ControlHarness;
@@ -29,24 +27,16 @@ public:
     void addMapListeners(clips::ControlHarness& harness, stage::Container& map);
 
 private:
-    struct Step {
-        std::int64_t time;
-        stage::Point place;
-    };
-
     void press(stage::Event& event);
     void move(stage::Event& event);
     void release(stage::Event& event);
-    bool tapStop(stage::Point place) const;  // false: there is none
-    bool tap(std::string_view name) const;   // false: nobody's name
+    bool tap(std::string_view name) const;  // false: nobody's name
     const content::GateVO* hiddenGateBefore(std::string_view level) const;
     void explain(std::string_view shut) const;
-    void chooseInstead(const stage::Event& event) const;
 
     game::CorvaneContext& context_;
     std::optional<stage::Point> pressed_;  // where; none while nothing is
-    std::deque<Step> moves_;               // of late
-    stage::Tap lastTap_;
+    std::deque<stage::Point> moves_;       // the last ones
 };
 
 }  // namespace map

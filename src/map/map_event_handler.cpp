@@ -1,6 +1,5 @@
 #include "map/map_event_handler.h"
 
-#include <algorithm>
 #include <utility>
 
 #include "analytics/zest_bi_events.h"
@@ -9,7 +8,6 @@
 #include "content/rows/level_rows.h"
 #include "content/scalar_util.h"
 #include "frame/clock.h"
-#include "frame/hashtable.h"
 #include "frame/number_utils.h"
 #include "frame/sound_control.h"
 #include "game/corvane_context.h"
@@ -39,33 +37,18 @@ constexpr const char* friendsOffered = "soma_fbconnect_popup_shown";
 }  // namespace
 
 MapEventHandler::MapEventHandler(game::CorvaneContext& context)
-    : context_(context),
-      queue_(
-          *context.platform->timers, [this] { return rests(); }, [this] { return untouched(); }) {
+    : context_(context), queue_(*context.platform->timers, [this] { return rests(); }) {
     context.viewMaster->game.canClickMap = [this] { return canClickMap(); };
-    context.viewMaster->game.mapWaitsForPlayer = [this] { return waitsForPlayer(); };
-    context.viewMaster->game.mapRests = [this] { return queue_.rests(); };
     context.viewMaster->game.addMapShownCallback = [this](base::Callback<void()> callback) { addMapShownCallback(std::move(callback)); };
     context.viewMaster->game.greetOnMap = [this](base::Callback<bool()> greeting) { greet(std::move(greeting)); };
-    context.viewMaster->game.offerOnMap = [this](base::Callback<void()> callback) { offer(std::move(callback)); };
     context.dispatcher->addKeyListener("kitchen_init_complete", [this] { queue_.levelBegins(); });
     context.dispatcher->addKeyListener("popup_closed", [this] { queue_.popupCloses(); });
 }
 
-void MapEventHandler::connect() { context_.stage->addEventListener(stage::events::mouseDown, base::on<&MapEventHandler::pressed>(this)); }
-
-void MapEventHandler::pressed() {
-    if (context_.mapView->isShowing()) pressedAt_ = context_.platform->time->sinceStart();
-}
-
-bool MapEventHandler::canClickMap() const {
-    return context_.gameState->getBoolean("canClickMap", true) && !context_.mapView->isTruckMoving();
-}
-
-bool MapEventHandler::makeWay() const { return canClickMap() || context_.mapView->holdTruck(); }
+bool MapEventHandler::canClickMap() const { return !context_.mapView->isTruckMoving(); }
 
 void MapEventHandler::iconClicked(std::string_view level) {
-    if (!canClickMap()) return;
+    if (!context_.mapView->makeWay()) return;
     context_.audio->play("snd_click_generic");
     context_.mapView->moveTruck(level);
 }
@@ -74,7 +57,7 @@ void MapEventHandler::leadTo(const std::string& level) {
     const auto arrived = [this, level, undisturbed = holdMapShownCallbacks()] {
         if (context_.mapView->isMapInView()) iconClicked(level);  // else the player has opened something else meanwhile
     };
-    context_.mapView->leaveFor([this, level, arrived] { context_.mapPanels->panToLevel(level, arrived); });
+    context_.mapPanels->panToLevel(level, arrived);
 }
 
 void MapEventHandler::truckStopped(std::string_view level) {
@@ -108,7 +91,6 @@ void MapEventHandler::startLevel() {
 }
 
 void MapEventHandler::showGate(std::string_view gate) {
-    context_.mapLocations->gateWasShown = true;
     if (context_.metaData->find<content::StaffGatesVO>(gate))
         PopupTimedStaffingGate::show(context_, gate);
     else
@@ -149,14 +131,7 @@ bool MapEventHandler::rests() const {
     const bool isCovered =
         context_.webVersion && context_.platform->above.keyListener(context_.platform->stage) != context_.platform->stage;
     return !context_.resetting && context_.viewMaster->isViewShowing("mapView", true) && !context_.mapView->isBeingBuilt() &&
-           canClickMap() && !isCovered;
-}
-
-// A finger that is down for longer neither taps nor swipes: it rests.
-std::int64_t MapEventHandler::untouched() const {
-    constexpr std::int64_t longestTap = 600;
-    const std::int64_t passed = context_.platform->time->sinceStart() - pressedAt_;
-    return context_.stage->pointerDown() && passed < longestTap ? 0 : std::max<std::int64_t>(passed, 1);
+           canClickMap() && !isCovered && context_.viewMaster->pictureThatLeaves.expired();
 }
 
 }  // namespace map

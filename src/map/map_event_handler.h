@@ -1,6 +1,4 @@
 #pragma once
-#include <cstdint>
-#include <limits>
 #include <string>
 #include <string_view>
 #include <utility>
@@ -19,12 +17,9 @@ namespace map {
 class MapEventHandler : public base::Object {
 public:
     explicit MapEventHandler(game::CorvaneContext& context);
-    void connect();
 
-    bool waitsForPlayer() const { return queue_.waitsForPlayer(); }  // the map is on top, and nothing happens there that comes before him
-    bool isFree() const { return queue_.isFree(); }                  // nor is anything about to
+    bool isFree() const { return queue_.isFree(); }  // the map is on top, and nothing happens there, nor is anything about to
     bool canClickMap() const;
-    bool makeWay() const;                       // for what a button opens: where the truck is going leads to nothing then
     void iconClicked(std::string_view level);   // somebody taps the dot of a level: the truck goes there,
     void truckStopped(std::string_view level);  // has arrived, and the level can begin
     void leadTo(const std::string& level);      // as if he had tapped its dot, on whatever panel it is
@@ -39,10 +34,6 @@ public:
 
     // For whatever must wait for the map, see `MapShownQueue`
     void addMapShownCallback(base::Callback<void()> callback) { queue_.add(std::move(callback)); }
-    void addPatientCallback(base::Callback<void()> callback) { queue_.addPatient(std::move(callback)); }
-    void offer(base::Callback<void()> callback) { queue_.offer(std::move(callback)); }
-    void addNextMapShownCallback(base::Callback<void()> callback) { queue_.addFirst(std::move(callback)); }
-    void addInsteadOfGreeting(base::Callback<void()> callback) { queue_.addInsteadOfGreeting(std::move(callback)); }
     void greet(MapShownQueue::Greeting greeting) { queue_.greet(std::move(greeting)); }
     void greetNow(MapShownQueue::Greeting greeting) { queue_.greetNow(std::move(greeting)); }
     [[nodiscard]] base::Hold holdMapShownCallbacks() { return queue_.hold(); }
@@ -51,11 +42,8 @@ private:
     bool mayOfferFriends(std::string_view level) const;
     void startLevel();
     bool rests() const;
-    void pressed();
-    std::int64_t untouched() const;
 
     game::CorvaneContext& context_;
-    std::int64_t pressedAt_ = std::numeric_limits<int>::min();  // long ago
     MapShownQueue queue_;
 };
 

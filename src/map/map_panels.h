@@ -34,15 +34,12 @@ public:
     void panDirection(int panels, Arrived arrived = {});  // to the right, or to the left below 0
     void panToLocation(std::string_view land, Arrived arrived = {});
     bool isPanning() const { return target_ != current_; }
-    bool isSliding() const { return shown_.page && next_.page; }           // else it still loads the next panel
-    void whenStill(Arrived then) { arrived_.push_back(std::move(then)); }  // while it pans
     // The next panel is still loading: whoever goes the other way now stays where he is.
-    bool turnsBack(int panels) const { return isPanning() && shown_.page && !isSliding() && (target_ > current_) == (panels < 0); }
+    bool turnsBack(int panels) const { return isPanning() && shown_.page && !next_.page && (target_ > current_) == (panels < 0); }
 
     int getCurrPanelIndex() const { return current_; }  // from 0; -1 before the first one
     bool hasNeighbour(int panels) const { return has(current_ + panels) || turnsBack(panels); }
     int getPanelIndexForLevel(std::string_view level) const;
-    bool shows(std::string_view level) const { return getPanelIndexForLevel(level) == target_; }  // or it comes
     stage::Container* sky() const { return sky_.lock().get(); }  // between pictures and pages; null without a map
     const MapPanel* panel() const;                               // that shows; null before the first one
     const std::shared_ptr<stage::Container>& page() const { return (next_.page ? next_ : shown_).page; }  // that shows, or comes

@@ -8,8 +8,8 @@
 
 namespace map {
 
-MapShownQueue::MapShownQueue(platform::Timers& timers, std::function<bool()> rests, std::function<std::int64_t()> untouched)
-    : timers_(timers), rests_(std::move(rests)), untouched_(std::move(untouched)), holds_([this](bool held) {
+MapShownQueue::MapShownQueue(platform::Timers& timers, std::function<bool()> rests)
+    : timers_(timers), rests_(std::move(rests)), holds_([this](bool held) {
           if (!held) lookLater();
       }) {}
 
@@ -22,29 +22,10 @@ void MapShownQueue::lookSoon() {
     if (!calling_ && !next_.running()) look();
 }
 
-void MapShownQueue::add(base::Callback<void()> callback) { line({std::move(callback)}); }
-
-void MapShownQueue::addPatient(base::Callback<void()> callback) { line({std::move(callback), true}); }
-
-void MapShownQueue::offer(base::Callback<void()> callback) { line({std::move(callback), true, true}); }
-
-void MapShownQueue::line(Waiting one) {
-    if (std::ranges::find(waiting_, one.callback, &Waiting::callback) != waiting_.end()) return;
-    waiting_.push_back(std::move(one));
+void MapShownQueue::add(base::Callback<void()> callback) {
+    if (std::ranges::find(waiting_, callback) != waiting_.end()) return;
+    waiting_.push_back(std::move(callback));
     lookSoon();
-}
-
-bool MapShownQueue::waitsForPlayer() const { return rests() && std::ranges::all_of(waiting_, &Waiting::isPatient); }
-
-void MapShownQueue::addFirst(base::Callback<void()> callback) {
-    std::erase_if(waiting_, [&](const Waiting& each) { return each.callback == callback; });
-    waiting_.push_front({std::move(callback)});
-    lookSoon();
-}
-
-void MapShownQueue::addInsteadOfGreeting(base::Callback<void()> callback) {
-    mayGreet_ = false;
-    addFirst(std::move(callback));
 }
 
 void MapShownQueue::greet(Greeting greeting) {
@@ -66,10 +47,9 @@ void MapShownQueue::levelBegins() {
 
 void MapShownQueue::look() {
     if (!anybodyWaits() || holds_.held()) return;
-    if (const std::int64_t alone = untouched_(); rests_() && alone > 0) {
-        constexpr std::int64_t aWhile = 1500;
+    if (rests_()) {
         calling_ = true;
-        if (alone < aWhile || !greetPlayer()) callNext(alone >= aWhile);
+        if (!greetPlayer()) callNext();
         calling_ = false;
     }
     lookLater();
@@ -86,12 +66,10 @@ bool MapShownQueue::greetPlayer() {
     return false;
 }
 
-void MapShownQueue::callNext(bool mayOffer) {
-    auto next = std::ranges::find(waiting_, false, &Waiting::isOffer);
-    if (next == waiting_.end() && mayOffer) next = waiting_.begin();
-    if (next == waiting_.end()) return;
-    const auto callback = std::move(next->callback);
-    waiting_.erase(next);
+void MapShownQueue::callNext() {
+    if (waiting_.empty()) return;
+    const auto callback = std::move(waiting_.front());
+    waiting_.pop_front();
     base::guard("MapShownQueue", callback);
 }
 

@@ -29,22 +29,13 @@ namespace map {
 //   context.mapEvents->greet(base::on<&Rewards::show>(this));   // answers whether it has come
 //
 // The first one that has something to say comes before all others here, and those behind it wait for the next return from the kitchen.
-// Their buttons tell meanwhile that something waits there (`HUDView::Way::waiting`). `offer` is for what nobody has asked for either, but
-// comes each time: last of all.
-//
-// Nothing opens between the beginning and the end of a tap. Greetings and offers also wait until the player has left the map alone for a
-// while: what he does there comes first.
+// Their buttons tell meanwhile that something waits there (`HUDView::Way::waiting`).
 class MapShownQueue {
 public:
-    // `rests` tells whether somebody may come now, and `untouched` for how many milliseconds nobody has touched the map: 0 during a tap.
-    MapShownQueue(platform::Timers& timers, std::function<bool()> rests, std::function<std::int64_t()> untouched);
+    MapShownQueue(platform::Timers& timers, std::function<bool()> rests);  // whether somebody may come now
 
     // One that waits already isn't added again: `base::on<&Rewards::show>(this)` is equal to itself, closures never are.
     void add(base::Callback<void()> callback);
-    void addPatient(base::Callback<void()> callback);  // what the player has tapped already may come first
-    void offer(base::Callback<void()> callback);
-    void addFirst(base::Callback<void()> callback);              // what has begun on the map goes on before anybody else comes
-    void addInsteadOfGreeting(base::Callback<void()> callback);  // first, too: the player has asked for it, or can't go on without it
 
     using Greeting = base::Callback<bool()>;
     void greet(Greeting greeting);     // one that waits already isn't added again either
@@ -53,30 +44,23 @@ public:
     void popupCloses() { lookLater(); }
     [[nodiscard]] base::Hold hold() { return holds_.hold(); }
     bool rests() const { return !holds_.held() && rests_(); }   // somebody may come now,
-    bool isFree() const { return !anybodyWaits() && rests(); }  // and nobody is about to,
-    bool waitsForPlayer() const;                                // or none whom he can't let wait
+    bool isFree() const { return !anybodyWaits() && rests(); }  // and nobody is about to
 
 private:
-    struct Waiting {
-        base::Callback<void()> callback;
-        bool isPatient = false, isOffer = false;
-    };
     struct WaitingGreeting {
         Greeting greeting;
         bool onlyNow;
     };
-    void line(Waiting one);
     void look();
     void lookLater();
     void lookSoon();
     bool anybodyWaits() const { return !waiting_.empty() || (mayGreet_ && !greetings_.empty()); }
     bool greetPlayer();
-    void callNext(bool mayOffer);
+    void callNext();
 
     platform::Timers& timers_;
     const std::function<bool()> rests_;
-    const std::function<std::int64_t()> untouched_;
-    std::deque<Waiting> waiting_;
+    std::deque<base::Callback<void()>> waiting_;
     std::deque<WaitingGreeting> greetings_;
     bool mayGreet_ = true;  // nobody has since the last level
     base::Holds holds_;

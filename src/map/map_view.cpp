@@ -72,7 +72,7 @@ void MapView::loaded() {
     context_.audio->streamMusic("music_maploop");
     context_.resetting = false;
     if (context_.worlds->isNormalWorld() || context_.mapLocations->specialLocation.isSpecialLandActive())
-        context_.mapEvents->addPatientCallback(base::on<&Locations::lookForUnlocks>(context_.mapLocations));
+        context_.mapEvents->addMapShownCallback(base::on<&Locations::lookForUnlocks>(context_.mapLocations));
     context_.systemContext.assetLoader->unpack({"popup_lvl_start", "popup_settings", "popup_landnav"});  // one tap away
     context_.dispatcher->dispatchKeyEvent("map_shown");
     if (context_.worlds->isNormalWorld()) context_.scalarUtil->setTutScalar("tut_map_shown", 1);
@@ -94,7 +94,6 @@ std::string MapView::firstLevel() const {
 
 void MapView::build() {
     context_.nativeShell->checkMobileUpdate();
-    looksElsewhere_ = false;
     Locations& locations = *context_.mapLocations;
     clips::ControlHarness& harness = *context_.systemContext.viewHarness;
     mapPanLayer_ = stage::Container::make("mapPanLayer");
@@ -127,35 +126,6 @@ void MapView::hide() {
 
 void MapView::panToLevel(std::string_view level) const { context_.mapPanels->panToLevel(level); }
 
-void MapView::panToLocation(std::string_view land) {
-    lookElsewhere([this, land = std::string(land)] { context_.mapPanels->panToLocation(land); });
-}
-
-void MapView::panDirection(int panels) {
-    if (context_.mapPanels->hasNeighbour(panels)) leaveFor([this, panels] { context_.mapPanels->panDirection(panels); });
-}
-
-void MapView::leaveFor(base::Callback<void()> pan) {
-    looksElsewhere_ = true;
-    if (isTruckMoving()) return lookElsewhere(std::move(pan));
-    context_.mapLocations->openUnseen();
-    pan();
-}
-
-// A level that has just opened may not call the player back.
-void MapView::lookElsewhere(base::Callback<void()> pan) {
-    looksElsewhere_ = true;
-    context_.mapLocations->openUnseen();
-    truck_.stop();
-    truck_.park();
-    keepBusy(0, [this, pan = std::move(pan)] {
-        if (context_.mapPanels->isPanning()) return true;  // to that level, still
-        rest();
-        pan();
-        return false;
-    });
-}
-
 bool MapView::stopsAt(std::string_view level) const {
     if (!context_.mapPanels->isPanning()) panToLevel(level);
     return !context_.mapPanels->isPanning();
@@ -167,7 +137,6 @@ void MapView::showLands() {
 }
 
 void MapView::panelChanged() {
-    if (isHeld_) truck_.stop();
     truck_.park();
     if (!context_.mapPanels->isPanning()) context_.setLocationRow(context_.mapPanels->panel()->land);
     context_.hudView->update();
@@ -177,31 +146,15 @@ void MapView::panelChanged() {
 
 void MapView::moveTruck(std::string_view level, bool byItself) {
     if (isTruckMoving()) return;
-    isHeld_ = isHeld_ && byItself;
-    looksElsewhere_ = looksElsewhere_ && byItself;
     byItself_ = byItself;
-    if (isOnItsWayTo(level)) return;
-    givesWay_ = true;
-    truck_.drive(level, [this, level = std::string(level)] {
-        if (!isHeld_) context_.mapEvents->truckStopped(level);
-    });
-}
-
-void MapView::sendTruckInstead(std::string_view level) {
-    if (!isTruckMoving() || !byItself_ || context_.mapPanels->isPanning()) return;
-    if (isOnItsWayTo(level)) return void(byItself_ = false);
-    context_.mapLocations->openUnseen();
-    rest();
-    truck_.stop();
-    moveTruck(level);
+    truck_.drive(level, [this, level = std::string(level)] { context_.mapEvents->truckStopped(level); });
 }
 
 void MapView::moveTruckToTollGate(const content::GateVO& gate, bool byItself) {
-    const bool callsAway = looksElsewhere_ && !context_.mapPanels->shows(gate.levelBlocked);
-    if (isTruckMoving() || (byItself && callsAway)) return;
-    isHeld_ = false;
-    if (isOnItsWayTo(gate.uid)) return;
-    const auto show = [this, &gate] { showGate(gate); };
+    if (isTruckMoving()) return;
+    const auto show = [this, &gate] {
+        if (context_.worlds->isNormalWorld()) context_.mapEvents->showGate(gate.uid);
+    };
     if (truck_.at == gate.uid || context_.mapPanels->getPanelIndexForLevel(gate.levelBlocked) < 0) return show();
     const auto drive = [this, &gate, show] {
         if (!stopsAt(gate.levelBlocked)) return true;
@@ -212,25 +165,20 @@ void MapView::moveTruckToTollGate(const content::GateVO& gate, bool byItself) {
     keepBusy(0, drive, byItself);
 }
 
-// What the player has wanted meanwhile comes first.
-void MapView::showGate(const content::GateVO& gate) {
-    const auto later = [this, &gate] {
-        if (!context_.mapLocations->gateWasShown) moveTruckToTollGate(gate, true);
-    };
-    if (std::exchange(isHeld_, false)) return context_.mapEvents->addMapShownCallback(later);
-    if (context_.worlds->isNormalWorld()) context_.mapEvents->showGate(gate.uid);
-}
-
-bool MapView::holdTruck() {
-    if (!givesWay_ || !isTruckMoving()) return false;
-    return isHeld_ = true;
+bool MapView::makeWay() {
+    if (isTruckMoving() && !byItself_) return false;
+    context_.mapLocations->openUnseen();
+    rest();
+    truck_.stop();
+    truck_.park();
+    return true;
 }
 
 // ---- What opens
 
 void MapView::keepBusy(std::int64_t wait, base::Callback<bool()> task, bool byItself) {
     rest();
-    givesWay_ = byItself_ = byItself;
+    byItself_ = byItself;
     busy_ = context_.animControl->attachAnimList(this, mapPanLayer_);
     reel::TaskAnim::make(*busy_, {.wait = wait})->addTask(std::move(task));
 }
@@ -241,7 +189,6 @@ void MapView::rest() {
 
 bool MapView::showUnlocked(std::string_view level) {
     if (!isShowing() || context_.mapPanels->getPanelIndexForLevel(level) < 0) return false;
-    isHeld_ = false;
     unlockShow_.begin(level);
     return true;
 }

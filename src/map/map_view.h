@@ -43,20 +43,15 @@ public:
     const content::LandVO* lastZoomLoc = nullptr;  // where the player was when the map was last seen as a whole
 
     void panToLevel(std::string_view level) const;
-    void panToLocation(std::string_view land);
-    void panDirection(int panels);
-    void leaveFor(base::Callback<void()> pan);   // what the player wants to see. What the map shows by itself just now ends
     void showLands();                            // to choose from, with their pictures
     bool stopsAt(std::string_view level) const;  // the panel of this level shows. Else it is on its way there: ask again
 
-    // The truck. While it is on its way, or a level opens, taps on the map don't count and everything else waits. But the player may want
-    // something else meanwhile, with a button: then no card opens there, and a gate's popup comes after that. Whoever looks elsewhere on
-    // the map gets it after the next level.
-    bool isTruckMoving() const { return (truck_.drives() && !isHeld_) || busy_; }
+    // The truck. While it drives, or a level opens, everything else waits. When the player wants something, what comes by itself ends.
+    // Where he has sent the truck himself, no taps count until it is there.
+    bool isTruckMoving() const { return truck_.drives() || busy_; }
     void moveTruck(std::string_view level, bool byItself = false);                 // and tells `MapEventHandler::truckStopped`
     void moveTruckToTollGate(const content::GateVO& gate, bool byItself = false);  // of either kind. Its popup opens there
-    bool holdTruck();                                                              // he does. False: there is no way back
-    void sendTruckInstead(std::string_view level);  // the player would rather play that one than what comes by itself
+    bool makeWay();                                                                // for what he wants. False: it doesn't count
 
     // With a flourish, wherever it is; then the truck goes there. False: it can't be seen on this map.
     bool showUnlocked(std::string_view level);
@@ -73,9 +68,6 @@ private:
     const content::StarGatesVO* firstGate() const;
     std::string firstLevel() const;  // its panel shows when the map opens
     void unpackMap() const;
-    void lookElsewhere(base::Callback<void()> pan);
-    bool isOnItsWayTo(std::string_view levelOrGate) const { return truck_.drives() && truck_.at == levelOrGate; }
-    void showGate(const content::GateVO& gate);
     void loaded();
     void panelChanged();
 
@@ -85,10 +77,8 @@ private:
     UnlockShow unlockShow_;
     MapScenes scenes_;
     SpecialLandDoor specialLandDoor_;
-    std::shared_ptr<reel::AnimList> busy_;    // a level opens, a world changes
-    bool givesWay_ = false, isHeld_ = false;  // the truck, or the level that opens, where a button is tapped
-    bool byItself_ = false;
-    bool looksElsewhere_ = false;  // the player has gone there by himself since the map shows
+    std::shared_ptr<reel::AnimList> busy_;  // a level opens, a world changes
+    bool byItself_ = false;                 // and nobody has asked for that, or for where the truck goes
     bool loading_ = false, greeted_ = false;
 };
 

@@ -5,7 +5,7 @@
 #include "content/rows/level_rows.h"
 #include "content/scaling.h"
 #include "map/locations.h"
-#include "map/map_view.h"
+#include "map/map_panels.h"
 #include "reel/anim_control.h"
 #include "reel/path.h"
 
@@ -49,7 +49,7 @@ void PopupMapNavigation::initEveryTime() {
 bool PopupMapNavigation::selectItem(std::string_view name) {
     if (!Popup::selectItem(name)) return false;
     const content::LandVO* const land = context_.mapLocations->getLocationById(name);
-    if (land && land != context_.locationRow()) context_.mapView->panToLocation(name);
+    if (land && land != context_.locationRow()) context_.mapPanels->panToLocation(name);
     close();
     return true;
 }

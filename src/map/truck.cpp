@@ -73,16 +73,15 @@ bool Truck::drive(std::string_view uid, base::Callback<void()> arrived) {
         park();
         truck_->x = -truck_->width();  // it comes in from the left
     }
+    if (isThere) return arrived(), true;
     arrived_ = std::move(arrived);
     drive_ = context_.animControl->attachAnimList(this, truck_);
-    if (!isThere) {
-        truck_->scaleX = std::copysign(truck_->scaleX, place->x - truck_->x);
-        context_.audio->play("snd_airship_levels");
-        const auto time = static_cast<std::int64_t>(context_.metaData->getConstantsNumber("c_truck_dur", 500));
-        reel::Path::make(*drive_, *place, {.dur = time, .easing = reel::EASE_BOTH, .block = true});
-    }
-    constexpr std::int64_t rest = 500, moment = 100;  // a lesson that has led to this tap ends before the next one begins
-    reel::TaskAnim::make(*drive_, {.wait = isThere ? moment : rest})->addTask(base::on<&Truck::arrive>(this));
+    truck_->scaleX = std::copysign(truck_->scaleX, place->x - truck_->x);
+    context_.audio->play("snd_airship_levels");
+    const auto time = static_cast<std::int64_t>(context_.metaData->getConstantsNumber("c_truck_dur", 500));
+    reel::Path::make(*drive_, *place, {.dur = time, .easing = reel::EASE_BOTH, .block = true});
+    constexpr std::int64_t rest = 500;
+    reel::TaskAnim::make(*drive_, {.wait = rest})->addTask(base::on<&Truck::arrive>(this));
     return true;
 }
 

@@ -12,7 +12,7 @@ class CorvaneContext;
 namespace map {
 
 // A level opens, wherever on the map it lies: the map goes there, the gate before it opens, its dot shines, and the truck drives there.
-// `MapView` holds everything else back meanwhile, except what the player chooses in the bars: then the truck stays where it is.
+// `MapView` holds everything else back meanwhile, but for what the player wants: then it ends (`MapView::makeWay`).
 class UnlockShow : public base::Object {
 public:
     explicit UnlockShow(game::CorvaneContext& context) : context_(context) {}

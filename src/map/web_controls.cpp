@@ -4,7 +4,6 @@
 #include "map/hud_view.h"
 #include "map/map_event_handler.h"
 #include "map/map_panels.h"
-#include "map/map_view.h"
 #include "map/worlds.h"
 #include "platform/full_screen.h"
 #include "screens/sound_switches.h"
@@ -14,7 +13,7 @@ namespace map {
 void leadWebControls(game::CorvaneContext& context) {
     HUDView& hud = *context.hudView;
     const auto leadArrow = [&](const char* button, int way) {
-        hud.lead(button, {.tap = [&context, way] { context.mapView->panDirection(way); },
+        hud.lead(button, {.tap = [&context, way] { context.mapPanels->panDirection(way); },
                           .open = [&context, way] { return context.worlds->isNormalWorld() && context.mapPanels->hasNeighbour(way); }});
     };
     leadArrow("btn_arrow_left", -1);

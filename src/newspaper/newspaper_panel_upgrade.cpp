@@ -115,7 +115,7 @@ void NewspaperPanelUpgrade::celebrate(stage::Clip& info) {
 
 void NewspaperPanelUpgrade::showStore() {
     const char* const tab = set_ && set_->type == "INGREDIENT" ? store::PopupStore::ingredients : store::PopupStore::machines;
-    context_.mapEvents->addInsteadOfGreeting([&context = context_, tab, set = set_ ? set_->uid : ""] {
+    context_.mapEvents->addMapShownCallback([&context = context_, tab, set = set_ ? set_->uid : ""] {
         analytics::InGameBITracking(context.systemContext).trackNewsPaperEvents("bazaar", "more_options");
         store::PopupStore::show(context, tab, set);
     });

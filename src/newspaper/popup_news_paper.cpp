@@ -5,6 +5,7 @@
 #include "content/rows/level_rows.h"
 #include "content/rows/newspaper_rows.h"
 #include "map/locations.h"
+#include "map/map_panels.h"
 #include "map/map_view.h"
 #include "newspaper/newspaper_panel_bundle_items.h"
 #include "newspaper/newspaper_panel_grindable_goal.h"
@@ -122,7 +123,7 @@ void PopupNewsPaper::playNow() {
     analytics::InGameBITracking(context_.systemContext)
         .trackNewsPaperEvents(isNext ? "land_panel1" : "land_panel2", isNext ? "play_next" : "play_new");
     close();
-    if (land) context_.mapView->panToLocation(land->uid);
+    if (land && context_.mapView->makeWay()) context_.mapPanels->panToLocation(land->uid);
 }
 
 }  // namespace newspaper

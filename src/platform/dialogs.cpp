@@ -189,11 +189,13 @@ DialogView::~DialogView() { platform_.dialogs->changed.remove(base::on<&DialogVi
 
 void DialogView::show() {
     shown_ = nullptr;
+    const auto before = std::exchange(stage_, nullptr);
     const Dialog* const dialog = platform_.dialogs->current();
-    if (!dialog) return;
+    if (!dialog) return before ? platform_.stage->goOnFrom(*before) : void();
     const Look& look = platform_.device.name == "android" ? ofAndroid : platform_.device.name == "ios" ? ofIos : ofTheGame;
     const double width = platform_.stage->stageWidth(), height = platform_.stage->stageHeight();
-    const auto stage = stage::Stage::make(width, height);
+    const auto stage = stage_ = stage::Stage::make(width, height);
+    stage->goOnFrom(before ? *before : *platform_.stage);
     stage->drawing.rectangle({0, 0, width, height}, 0x201008, &look == &ofTheGame ? 0.6 : 0.5);
 
     const auto box = stage::Container::make("dialog");
@@ -204,10 +206,7 @@ void DialogView::show() {
     else
         box->drawing.rectangle({0, 0, look.width, end}, look.face, 1, look.corner);
     for (const auto& button : buttons) {
-        button->addEventListener(stage::events::click, [this, label = button->name](const stage::Event& tap) {
-            takeSecondTap(tap.position);
-            platform_.dialogs->press(label);
-        });
+        button->addEventListener(stage::events::click, [this, label = button->name] { platform_.dialogs->press(label); });
         box->addChild(button);
     }
     box->x = std::round((width - look.width) / 2);
@@ -217,17 +216,6 @@ void DialogView::show() {
     // While the game rests only the phone itself can ask, and it does so above its own screens.
     const bool isOfThePhone = platform_.device.isPhone() && !platform_.application->inForeground();
     shown_ = platform_.above.show(stage, isOfThePhone ? Above::Place::device : Above::Place::dialog);
-}
-
-// Many people tap twice: neither the next dialog nor the game below is to hear it, unless it comes later or elsewhere.
-void DialogView::takeSecondTap(stage::Point place) {
-    constexpr double near = stage::Tap::near;
-    const auto stage = stage::Stage::make(platform_.stage->stageWidth(), platform_.stage->stageHeight());
-    const auto here = stage::Container::make();
-    here->drawing.rectangle({place.x - near, place.y - near, 2 * near, 2 * near}, 0, 0);
-    stage->addChild(here);
-    secondTap_ = platform_.above.show(stage, Above::Place::device, Above::Takes::whatMeetsIt);
-    secondTapEnds_ = platform_.deviceTimers->after(stage::doubleTap, [this] { secondTap_ = nullptr; });
 }
 
 // A key that has done its work here does nothing else.

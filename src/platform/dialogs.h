@@ -40,12 +40,11 @@ public:
 
 private:
     void show();
-    void takeSecondTap(stage::Point place);
     void keyPressed(stage::Event& event);
 
     Platform& platform_;
-    base::Hold shown_, secondTap_;
-    Timers::Timer secondTapEnds_;
+    std::shared_ptr<stage::Stage> stage_;  // of the current one
+    base::Hold shown_;
 };
 
 }  // namespace platform

@@ -13,15 +13,9 @@ Fingers::Finger* Fingers::find(std::int64_t finger) {
     return found == fingers_.end() ? nullptr : &*found;
 }
 
-void Fingers::down(std::int64_t finger, stage::Point place, std::int64_t ago) {
+void Fingers::down(std::int64_t finger, stage::Point place) {
     if (find(finger)) letGo();  // nobody has told of its end
-    constexpr std::int64_t sameMoment = 40;
-    const std::int64_t now = time_.sinceStart(), cameAt = now - ago;
-    const auto isSameMoment = [cameAt](const Finger& other) { return !other.isUp && cameAt - other.cameAt < sameMoment; };
-    const bool isAlong = std::ranges::any_of(fingers_, isSameMoment);
-    fingers_.push_back({finger, place, place, now});
-    fingers_.back().cameAt = cameAt;
-    fingers_.back().isAlong = isAlong;
+    fingers_.push_back({finger, place, place, time_.sinceStart()});
     giveTurns();
 }
 
@@ -81,7 +75,7 @@ void Fingers::letGo() {
 void Fingers::begin(Finger& finger) const {
     finger.points = true;
     point_(&Stage::pointerMoved, finger.from);
-    point_(finger.isAlong ? &Stage::pressAlong : &Stage::pointerPressed, finger.from);
+    point_(&Stage::pointerPressed, finger.from);
     if (!finger.strokes) return;
     finger.from = finger.place;
     point_(&Stage::pointerMoved, finger.place);

@@ -23,7 +23,7 @@ public:
     Fingers(const base::TimeSource& time, std::function<void(Act, stage::Point)> point, std::function<bool(stage::Point)> isDeaf)
         : time_(time), point_(std::move(point)), isDeaf_(std::move(isDeaf)) {}
 
-    void down(std::int64_t finger, stage::Point place, std::int64_t ago = 0);  // milliseconds
+    void down(std::int64_t finger, stage::Point place);
     void moved(std::int64_t finger, stage::Point place);
     void up(std::int64_t finger, stage::Point place);
     void timePasses();  // after all that they have done by now
@@ -37,8 +37,6 @@ private:
         bool isUp = false, points = false, strokes = false, rests = false;
         bool onlyStrokes = false;  // another finger has come between: its end is neither a tap nor a swipe
         bool hasStroked = false;
-        std::int64_t cameAt = 0;  // really: a frame may hear of many fingers at once
-        bool isAlong = false;     // with another one, at the same moment
     };
 
     Finger* find(std::int64_t finger);

@@ -133,7 +133,7 @@ struct Window::Work {
     void key(const SDL_KeyboardEvent& event);
     stage::Point onStage(double x, double y) const;
     stage::Point placeOf(const SDL_TouchFingerEvent& finger) const;
-    void press(std::int64_t finger, stage::Point place, std::uint32_t timestamp);
+    void press(std::int64_t finger, stage::Point place);
     void lookHowItStands();
     Fit fit() const;
     bool paint(bool again, SdlPainter::Wanted* wanted = nullptr);  // false when what stands there is the same already
@@ -229,10 +229,10 @@ stage::Point Window::Work::placeOf(const SDL_TouchFingerEvent& finger) const {
 }
 
 // Nobody taps the boards around the stage, but fingers slip onto them.
-void Window::Work::press(std::int64_t finger, stage::Point place, std::uint32_t timestamp) {
+void Window::Work::press(std::int64_t finger, stage::Point place) {
     const double slip = platform.device.touchType == "finger" ? stage::fingerReach : 0;
     const stage::Rect tapped{-slip, -slip, platform.stage->stageWidth() + 2 * slip, platform.stage->stageHeight() + 2 * slip};
-    if (tapped.contains(place)) fingers.down(finger, place, SDL_GetTicks() - timestamp);
+    if (tapped.contains(place)) fingers.down(finger, place);
 }
 
 void Window::Work::key(const SDL_KeyboardEvent& event) {
@@ -267,13 +267,13 @@ void Window::Work::event(const SDL_Event& event) {
             fingers.moved(Fingers::mouse, onStage(event.motion.x, event.motion.y));
             break;
         case SDL_MOUSEBUTTONDOWN:
-            if (event.button.button == SDL_BUTTON_LEFT) press(Fingers::mouse, onStage(event.button.x, event.button.y), event.button.timestamp);
+            if (event.button.button == SDL_BUTTON_LEFT) press(Fingers::mouse, onStage(event.button.x, event.button.y));
             break;
         case SDL_MOUSEBUTTONUP:
             if (event.button.button == SDL_BUTTON_LEFT) fingers.up(Fingers::mouse, onStage(event.button.x, event.button.y));
             break;
         case SDL_FINGERDOWN:
-            press(event.tfinger.fingerId, placeOf(event.tfinger), event.tfinger.timestamp);
+            press(event.tfinger.fingerId, placeOf(event.tfinger));
             break;
         case SDL_FINGERMOTION:
             fingers.moved(event.tfinger.fingerId, placeOf(event.tfinger));

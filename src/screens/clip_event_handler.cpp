@@ -27,11 +27,12 @@
 #include "reel/tweens.h"
 #include "screens/button_effects.h"
 #include "shell/inative_shell.h"
+#include "stage/still.h"
 
 namespace screens {
 namespace {
 
-constexpr std::int64_t betweenTaps = 300, untilBackKey = 500, untilAutoClick = 5000;  // milliseconds
+constexpr std::int64_t staysDown = 300, untilBackKey = 500, untilAutoClick = 5000;  // milliseconds
 
 // It isn't chosen, say, or what it stands for is switched off. Mouse and finger don't change that, though it can be tapped.
 bool looksOff(const stage::Clip& button) {
@@ -56,10 +57,11 @@ private:
 }  // namespace
 
 ClipEventHandler::ClipEventHandler(game::CorvaneContext& context, PopupDescription description)
-    : Page(context), description_(std::move(description)), control_(context, *this), tapsBehind_(context, *this) {}
+    : Page(context), description_(std::move(description)), control_(context, *this) {}
 ClipEventHandler::~ClipEventHandler() { close(); }
 
 void ClipEventHandler::open() {
+    leave();
     context_.viewMaster->showPopup(description_.id, base::on<&ClipEventHandler::initClip>(this), base::on<&ClipEventHandler::closed>(this),
                                    description_.scrim, description_.important);
 }
@@ -67,9 +69,8 @@ void ClipEventHandler::open() {
 void ClipEventHandler::initClip() {
     const auto harness = context_.systemContext.viewHarness;
     harness_ = harness;
-    buttonClickEnabled_ = true;
     leaving_ = pauseBtnAnim_ = false;
-    noticedAt_ = std::numeric_limits<std::int64_t>::max();
+    cameAt_ = newSince_ = std::numeric_limits<std::int64_t>::max();
     context_.systemContext.assetLoader->unpack({description_.clip});  // while its pictures are loaded, and it is being filled
     std::vector<std::string> pictures = getAssetList();
     std::erase_if(pictures, [this](const std::string& id) { return id.empty() || context_.assetHash->has(id); });
@@ -101,7 +102,7 @@ void ClipEventHandler::build(const std::shared_ptr<clips::ControlHarness>& harne
     if (harness_.lock() != harness) return;  // it has closed again
 
     scaleAndPositionPopup();
-    fadeScrim(description_.slides && !isDark ? 0 : 1, 1, 0);
+    darken(description_.slides && !isDark ? 0 : 1);
     armIdleHint();
     armAutoClick();
     backKey_ = context_.platform->timers->every(untilBackKey, base::on<&ClipEventHandler::becomeBackKeyTarget>(this));
@@ -118,8 +119,9 @@ void ClipEventHandler::build(const std::shared_ptr<clips::ControlHarness>& harne
 void ClipEventHandler::comeIn() {
     if (leaving_) return;  // before anybody has seen it
     clipContainer_->visible = true;
-    control_.appears();
+    harness_.lock()->topLayer->counts = !description_.uncalled;
     countAsNew();
+    cameAt_ = newSince_;
     if (description_.slides) slideIn();
     context_.audio->play("snd_popup_appears");
 }
@@ -160,7 +162,7 @@ void ClipEventHandler::becomeBackKeyTarget() {
 void ClipEventHandler::closed() {
     harness_.reset();
     backKey_.stop();
-    enableClicks_.stop();
+    release_.stop();
     context_.viewMaster->onPopupDeactivedHandler(*this);
     context_.viewMaster->mouseOverBtn.clear();
     control_.reset(nullptr, nullptr);
@@ -199,8 +201,8 @@ std::shared_ptr<reel::AnimList> ClipEventHandler::makeSlide() {
     return slide_;
 }
 
-// The game below darkens and lightens as the popup comes and goes. Over another popup it is dark already: their scrims change places.
-void ClipEventHandler::fadeScrim(double from, double to, std::int64_t wait) const {
+// The game below darkens as the popup comes. Over another popup it is dark already: their scrims change places.
+void ClipEventHandler::darken(double from) const {
     const auto harness = harness_.lock();
     const auto scrim = harness ? context_.viewMaster->scrimOf(*harness) : nullptr;
     if (!scrim || description_.scrim <= 0) return;
@@ -209,10 +211,10 @@ void ClipEventHandler::fadeScrim(double from, double to, std::int64_t wait) cons
         one->alpha = begin;
         const auto list = context_.pauseAnimControl->attachAnimList(this, one, true);
         harness->registerAnimList(list);
-        reel::Fade::make(*list, begin, end, {.wait = wait, .dur = 200});
+        reel::Fade::make(*list, begin, end, {.dur = 200});
     };
-    fade(scrim, from, to);
-    if (const auto below = context_.viewMaster->scrimBelow(scrim)) fade(below, 1 - from, 1 - to);
+    fade(scrim, from, 1);
+    if (const auto below = context_.viewMaster->scrimBelow(scrim)) fade(below, 1 - from, 0);
 }
 
 bool ClipEventHandler::movesByFrames() const {
@@ -254,32 +256,46 @@ std::shared_ptr<reel::AnimList> ClipEventHandler::slideIn(std::int64_t fadeDurat
     return list;
 }
 
-std::shared_ptr<reel::AnimList> ClipEventHandler::slideOut() {
-    const bool isAnswer = !std::exchange(buttonClickEnabled_, false);
-    enableClicks_.stop();
-    if (std::exchange(leaving_, true)) return slide_;
-    if (const auto harness = harness_.lock()) tapsBehind_.listen(*harness, isAnswer);
-    fadeScrim(1, 0, 300);
-    const auto list = makeSlide();
-    if (movesByFrames()) {
-        playFrames(*list, "out", {.block = true});
-        return list;
-    }
-    if (const auto harness = harness_.lock()) harness->makeCloseSound = false;  // it is heard while the popup still leaves
-    context_.clock->schedule([audio = context_.audio] { audio->play("snd_popup_dismissed"); }, 250);
-    const Pace pace(context_);
-    reel::Fade::make(*list, 1, 0, {.wait = 300, .dur = 200});
-    reel::Path::make(*list, {clip_->x, clip_->y + 10}, {.dur = 150, .easing = reel::EASE_OUT, .block = true});
-    reel::Path::make(*list, {clip_->x, -clip_->height() - 100}, {.dur = 400, .easing = reel::EASE_IN, .block = true});
-    return list;
-}
-
 void ClipEventHandler::slideOutThenClose(base::Callback<void()> then) {
     afterClose(std::move(then));
-    if (isOpen())
-        reel::TaskAnim::make(*slideOut())->addTask(base::on<&ClipEventHandler::close>(this));
-    else
-        callWaiting();
+    if (!isOpen()) return callWaiting();
+    if (std::exchange(leaving_, true)) return;
+    harness_.lock()->topLayer->counts = false;
+    if (!clip_ || !movesByFrames()) return void(context_.clock->schedule(base::on<&ClipEventHandler::leave>(this), 0));
+    const auto list = makeSlide();
+    playFrames(*list, "out", {.block = true});
+    reel::TaskAnim::make(*list)->addTask(base::on<&ClipEventHandler::leave>(this));
+}
+
+// No tap comes between its end and what follows.
+void ClipEventHandler::leave() {
+    const auto harness = harness_.lock();
+    if (!harness || !leaving_) return;
+    if (clipContainer_ && clipContainer_->visible && clipContainer_->stage() && !movesByFrames()) showLeaving(*harness);
+    const auto waiting = std::exchange(afterClose_, {});
+    close();
+    for (const auto& then : waiting) base::guard(description_.id, then);
+}
+
+// Over another popup, or else below the bars of the map: they can be tapped again.
+void ClipEventHandler::showLeaving(clips::ControlHarness& harness) const {
+    const auto scrim = context_.viewMaster->scrimOf(harness);
+    const bool isOverPopup = context_.viewMaster->scrimBelow(scrim) != nullptr;
+    const Pace pace(context_);
+    const auto show = [&](const stage::DisplayObject& object) {
+        const auto still = stage::makeStill(object);
+        (isOverPopup ? *harness.topLayer->parent() : *context_.fxLayer).addChild(still);
+        return context_.pauseAnimControl->attachAnimList(still.get(), still);
+    };
+    if (scrim && !isOverPopup) reel::Fade::make(*show(*scrim), 1, 0, {.dur = 200, .killDob = true});
+    const auto list = show(*clip_);
+    const double unit = list->dob->scaleX = list->dob->scaleY = clipContainer_->scaleY;
+    reel::Fade::make(*list, 1, 0, {.wait = 300, .dur = 200});
+    reel::Path::make(*list, {0, 10 * unit}, {.dur = 150, .easing = reel::EASE_OUT, .block = true});
+    reel::Path::make(*list, {0, -(clip_->y + clip_->height() + 100) * unit}, {.dur = 400, .easing = reel::EASE_IN, .killDob = true});
+    context_.viewMaster->pictureThatLeaves = list->dob;
+    harness.makeCloseSound = false;  // it is heard while the picture still leaves
+    context_.clock->schedule([audio = context_.audio] { audio->play("snd_popup_dismissed"); }, 250);
 }
 
 void ClipEventHandler::afterClose(base::Callback<void()> then) {
@@ -291,46 +307,23 @@ void ClipEventHandler::callWaiting() {
 }
 
 bool ClipEventHandler::selectItem(std::string_view name) {
-    if (!isOpen() || !buttonClickEnabled_) return false;
-    buttonClickEnabled_ = false;
-    enableClicks_ = context_.platform->timers->after(betweenTaps, base::on<&ClipEventHandler::enableClicks>(this));
+    if (!isVisible() || (countsLate(name) && !isNoticed())) return false;
     if (name == "btn_close") pauseBtnAnim_ = false;
     context_.audio->play("snd_click_generic");
-    if (auto* const button = clips::FindChild::byName<stage::Clip>(name, clip()); button && !control_.isTab(*button)) pressButton(*button);
+    if (auto* const button = clips::FindChild::byName<stage::Clip>(name, clip()); button && !control_.isTab(*button)) {
+        pressButton(*button);
+        release_ = context_.platform->timers->after(staysDown, base::on<&ClipEventHandler::releaseButton>(this));
+    }
     if (!pressOwnButton(name)) context_.addClue(std::string(name) + "_click");
     return true;
 }
 
-void ClipEventHandler::countAsNew() {
-    cameAt_ = context_.platform->time->sinceStart();
-    noticedAt_ = cameAt_ + toNotice;
-}
+void ClipEventHandler::countAsNew() { newSince_ = context_.platform->time->sinceStart(); }
+bool ClipEventHandler::isNoticed() const { return context_.platform->time->sinceStart() - newSince_ >= stage::toNotice; }
 
-bool ClipEventHandler::isNoticed() const { return !context_.stage->isLatePress() && context_.platform->time->sinceStart() >= noticedAt_; }
-
-// A lesson lets only those taps through that it wants, and takes them as done.
-bool ClipEventHandler::isMeant(const stage::DisplayObject& tapped) const {
-    return isNoticed() || !costs(tapped) || context_.nativeShell->game.isTutorialShowing();
-}
-
-double ClipEventHandler::clarity(const stage::DisplayObject& button) const {
-    constexpr double faint = 0.3, rise = 150;
-    if (!mayCost(button) || context_.nativeShell->game.isTutorialShowing()) return 1;
-    const auto left = static_cast<double>(noticedAt_ - context_.platform->time->sinceStart());
-    return 1 - (1 - faint) * std::clamp(left / rise, 0.0, 1.0);
-}
-
-// A finger that goes on tapping hasn't seen the popup yet. But some are only in a hurry.
-bool ClipEventHandler::passOver() {
-    constexpr std::int64_t rest = 600, longest = 3000;
-    noticedAt_ = std::max(noticedAt_, std::min(context_.platform->time->sinceStart() + rest, cameAt_ + longest));
-    if (isOpen()) becomeBackKeyTarget();
-    return false;
-}
-
-// Whoever taps anywhere still means what was there before.
-void ClipEventHandler::tappedNowhere() {
-    if (clipContainer_->visible && !context_.stage->isLatePress() && !isNoticed()) countAsNew();
+bool ClipEventHandler::isStill() const {
+    constexpr std::int64_t comesIn = 200;
+    return !description_.slides || context_.platform->time->sinceStart() - cameAt_ >= comesIn;
 }
 
 void ClipEventHandler::highlightButton(stage::Clip& button, bool on) {
@@ -348,14 +341,6 @@ void ClipEventHandler::releaseButton() {
     if (const auto button = pressed_.lock(); button && button->stage())
         highlightButton(*button, context_.viewMaster->mouseOverBtn == button->name);
     pressed_.reset();
-}
-
-// The back key lets go of a popup, also when it came right after a tap and closed nothing.
-void ClipEventHandler::enableClicks() {
-    buttonClickEnabled_ = true;
-    releaseButton();
-    if (isVisible() && !base::has(context_.viewMaster->popupInstances(), this)) becomeBackKeyTarget();
-    control_.tapWaiting();
 }
 
 void ClipEventHandler::selectItemObj(stage::DisplayObject&) { context_.audio->play("snd_click_generic"); }

@@ -29,29 +29,27 @@ bool isHidden(const DisplayObject& object, stage::Point global) {
 }  // namespace
 
 void Self::reset(const std::shared_ptr<clips::ControlHarness>& harness, const std::shared_ptr<stage::Container>& skin) {
-    for (const Part& part : parts_) showPlainly(part);
+    for (const Part& part : parts_) part.object->counts = true;
     parts_.clear();
     rows_.clear();
-    waiting_.clear();
-    down_.reset();
+    isHandled_ = false;
     harness_ = harness;
     skin_ = skin;
     if (!harness) return;
-    last_ = {context_.platform->time->sinceStart(), context_.stage->pointer()};
-    harness->addEventListener(stage::events::mouseUp, base::on<&Self::released>(this), context_.stage.get());
-    harness->addEventListener(stage::events::enterFrame, base::on<&Self::fadePrices>(this), context_.stage.get());
+    harness->addEventListener(stage::events::mouseUp, base::on<&Self::releaseButton>(this), context_.stage.get());
+    harness->addEventListener(stage::events::enterFrame, base::on<&Self::showWhatCounts>(this), context_.stage.get());
+    // Who goes on tapping there hasn't looked yet.
+    harness->addEventListener(stage::events::tooSoon, base::on<&ClipEventHandler::countAsNew>(&popup_), context_.stage.get());
     // The whole screen hears it, not only the popup: buttons often stand on its edge.
     if (context_.mobileVersion)
         harness->addEventListener(stage::events::click, base::on<&Self::tappedBeside>(this), harness->topLayer.get());
 }
 
-void Self::appears() { isDownBefore_ = context_.stage->pointerDown(); }
-
 void Self::connectButtonWithMovieClip(stage::Clip& button, Tap tap, bool hover) {
     constexpr double ofPrices = 27;  // who taps what stands below a price wants to buy nothing
     button.mouseChildren = false;
     button.buttonMode = true;
-    if (popup_.costs(button)) button.reach = ofPrices;
+    if (popup_.countsLate(button.name)) button.reach = ofPrices;
     connect({button.shared(), tap, true, Kind::button}, hover);
 }
 
@@ -85,18 +83,16 @@ void Self::disconnectItem(DisplayObject& object) {
     harness_->removeEventListener(stage::events::mouseDown, base::on<&Self::pressed>(this), &object);
     harness_->removeEventListener(stage::events::rollOver, base::on<&Self::over>(this), &object);
     harness_->removeEventListener(stage::events::rollOut, base::on<&Self::out>(this), &object);
-    showPlainly(*partOf(&object));
+    object.counts = true;
     std::erase_if(parts_, [&](const Part& part) { return part.object.get() == &object; });
 }
 
-// Nobody should think that he has paid, or tap in vain: a price that doesn't count yet is only about to come.
-void Self::fadePrices() {
-    for (const Part& part : parts_)
-        if (popup_.mayCost(*part.object)) part.object->alpha = popup_.clarity(*part.object);
-}
-
-void Self::showPlainly(const Part& part) const {
-    if (popup_.mayCost(*part.object)) part.object->alpha = 1;
+void Self::showWhatCounts() {
+    if (!harness_) return;  // it has closed in this frame
+    harness_->topLayer->counts = skin_->visible && popup_.isVisible() && (!popup_.countsLate({}) || popup_.isNoticed());
+    if (const auto scrim = context_.viewMaster->scrimOf(*harness_)) scrim->counts = harness_->topLayer->counts;
+    skin_->counts = popup_.isStill();
+    for (const Part& part : parts_) part.object->counts = !popup_.countsLate(part.object->name) || popup_.isNoticed();
 }
 
 stage::Clip* Self::connectButton(std::string_view name, stage::Container* container, Tap tap, bool hover) {
@@ -132,21 +128,8 @@ const Self::Part* Self::partOf(const DisplayObject* object) const {
     return found == parts_.end() ? nullptr : &*found;
 }
 
-void Self::press(const Part& part) {
-    if (!popup_.isVisible() || !popup_.isMeant(*part.object)) return;  // it is on its way out
-    // To buttons with a name of their own the popup itself sees, `ClipEventHandler::selectItem`.
-    const stage::Point place = context_.stage->pointer();
-    if (part.tap == Tap::object) {
-        last_ = {context_.platform->time->sinceStart(), place};
-    } else if (popup_.takesTaps() || mayCount(part, place)) {
-        button_ = part.object, buttonTap_ = place;
-        if (!popup_.takesTaps() && (!waiting_.empty() || popup_.costs(*part.object))) return waiting_.push_back(part.object);
-        popup_.endPause();
-    }
-    select(part);
-}
-
 void Self::select(const Part& tapped) {
+    if (!popup_.isVisible()) return;
     const Part part = tapped;  // the popup may forget it meanwhile
     const stage::Point place = part.object->toGlobal({0, 0});
     context_.lastClickX = place.x;
@@ -160,88 +143,32 @@ void Self::select(const Part& tapped) {
         popup_.selectItem(part.object->name);
 }
 
-// In the pause after another one, as quick thumbs tap. Only what costs something waits for its end, and whatever is tapped after it has
-// its turn then. But no price right after one that waits: that one may change it.
-bool Self::mayCount(const Part& part, stage::Point tap) const {
-    const auto last = button_.lock();
-    const bool isAnother = part.object != last && !stage::Tap::areNear(buttonTap_, tap);
-    return isAnother && (waiting_.empty() || !last || !popup_.costs(*last) || !popup_.costs(*part.object));
-}
-
-void Self::tapWaiting() {
-    while (!waiting_.empty()) {
-        const auto object = waiting_.front().lock();
-        const Part* const part = partOf(object.get());
-        const bool isThere = part && object->visible && object->stage() && !context_.viewMaster->isCovered(*object);
-        const bool isPrice = object && popup_.costs(*object);
-        if (isThere && !isPrice) popup_.endPause();
-        if (!popup_.takesTaps()) return;
-        waiting_.pop_front();
-        if (!isThere && !isPrice) waiting_.clear();  // it was to lead to what follows
-        if (isThere && popup_.isMeant(*object) && !context_.nativeShell->game.isTutorialShowing()) select(*part);
-    }
-}
-
-// Its first tap has opened the popup, or ticked a row; the second one undoes nothing, nor does it mean what happens to lie there now.
-bool Self::endsDoubleTap(const stage::Event& event) const {
-    return last_.isRepeatedBy({context_.platform->time->sinceStart(), event.position});
-}
-
-void Self::tapped(stage::Event& event) { means(*event.currentTarget, event); }
-
-void Self::means(const DisplayObject& object, const stage::Event& tap) {
-    const Part* const part = partOf(&object);
-    if (part && !endsDoubleTap(tap)) press(*part);
+void Self::tapped(stage::Event& event) {
+    isHandled_ = true;
+    if (const Part* const part = partOf(event.currentTarget)) select(*part);
 }
 
 void Self::tappedBeside(stage::Event& event) {
     const bool isStroke = !stage::Tap::areNear(context_.stage->pressedAt(), event.position);
-    if (isStroke || endsDoubleTap(event)) return;
+    if (std::exchange(isHandled_, false) || isStroke) return;
     const stage::Point tap = skin_->toLocal(event.position);
     const Part* nearest = nullptr;
     double least = reach * reach;
     for (const Part& part : parts_) {
         if (part.object.get() == event.target) return;
-        if (const auto* holder = dynamic_cast<const stage::Container*>(part.object.get()); holder && holder->contains(*event.target))
-            return;
-        if (!part.taps || !part.object->visible || !part.object->stage()) continue;
+        const auto* const holder = dynamic_cast<const stage::Container*>(part.object.get());
+        if (holder && holder->contains(*event.target)) return;
+        if (!part.taps || !part.object->visible || !part.object->stage() || !part.object->counts) continue;
         const stage::Point edge = clips::ViewUtils::getClosestPoint(*part.object, *skin_, tap.x, tap.y);
         const double distance = (edge.x - tap.x) * (edge.x - tap.x) + (edge.y - tap.y) * (edge.y - tap.y);
         if (distance > least || (nearest && distance == least) || isHidden(*part.object, skin_->toGlobal(edge))) continue;
         nearest = &part;
         least = distance;
     }
-    nearest ? press(*nearest) : popup_.tappedNowhere();
+    if (nearest) select(*nearest);
 }
 
-// Who goes on tapping in one place while the popup is on its way means nothing of it either.
-void Self::released(stage::Event& event) {
-    const bool wasBefore = std::exchange(isDownBefore_, false) || (skin_ && !skin_->visible);
-    if (wasBefore) last_ = {context_.platform->time->sinceStart(), event.position};
-    popup_.releaseButton();
-    const auto button = std::exchange(down_, {}).lock();
-    if (button && hasSlidAway(*button, event)) means(*button, event);
-}
-
-// From below a finger that has rested, and hardly farther than fingers slip: the popup was still coming in. What only passes below a finger
-// isn't meant, nor is what moves in a list.
-bool Self::hasSlidAway(const stage::Clip& button, const stage::Event& event) const {
-    if (!skin_ || popupPlace() == popupAt_ || button.contains(*event.target) || !button.visible || !button.stage()) return false;
-    const stage::Point edge = clips::ViewUtils::getClosestPoint(button, *context_.stage, event.position.x, event.position.y);
-    return stage::Tap::areNear(context_.stage->pressedAt(), event.position) && stage::Tap::areNear(edge, event.position) &&
-           !context_.viewMaster->isCovered(button);
-}
-
-stage::Point Self::popupPlace() const { return skin_ && skin_->childCount() > 0 ? skin_->childAt(0)->toGlobal({0, 0}) : stage::Point(); }
-
-// However long the finger stays down then.
-void Self::pressed(stage::Event& event) {
-    if (popup_.clarity(*event.currentTarget) < 1) return context_.stage->countAsLate();
-    auto& button = static_cast<stage::Clip&>(*event.currentTarget);
-    down_ = std::static_pointer_cast<stage::Clip>(button.shared());
-    popupAt_ = popupPlace();
-    popup_.pressButton(button);
-}
+void Self::pressed(stage::Event& event) { popup_.pressButton(static_cast<stage::Clip&>(*event.currentTarget)); }
 
 void Self::over(stage::Event& event) {
     const Part* const part = partOf(event.currentTarget);
@@ -251,7 +178,7 @@ void Self::over(stage::Event& event) {
     context_.viewMaster->mouseOverBtn = button.name;
     popup_.highlightButton(button, true);
     context_.audio->play("snd_ui_over");
-    if (popup_.clarity(button) == 1) ButtonEffects::makeButtonRollover(context_, button, useNewEffects);
+    if (button.counts) ButtonEffects::makeButtonRollover(context_, button, useNewEffects);
 }
 
 void Self::out(stage::Event& event) {

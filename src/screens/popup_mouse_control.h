@@ -1,5 +1,4 @@
 #pragma once
-#include <deque>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -7,7 +6,6 @@
 
 #include "base/object.h"
 #include "stage/clip.h"
-#include "stage/tap.h"
 
 namespace clips {
 class ControlHarness;
@@ -36,8 +34,6 @@ public:
 
     void reset(const std::shared_ptr<clips::ControlHarness>& harness, const std::shared_ptr<stage::Container>& skin);  // for a new show
 
-    void appears();  // it can be seen from now on
-
     enum class Tap { name, object };  // what the popup is told of a tap: `selectItem` or `selectItemObj`
     void connectButtonWithMovieClip(stage::Clip& button, Tap tap = Tap::name, bool hover = true);
     void connectTab(stage::Clip& tab);                                 // it looks chosen or not, whatever the finger does
@@ -49,7 +45,6 @@ public:
     stage::Clip* removeConnectedButton(std::string_view name, stage::Container* container);
 
     void releaseButton();  // it is up again, wherever the finger is
-    void tapWaiting();     // the popup takes taps again: another button may have been tapped meanwhile
 
     // A tap on the object counts for the row that it shows: `selectRowData`.
     void connectRowData(stage::DisplayObject& object, const content::BaseVO& row);
@@ -65,20 +60,12 @@ private:
         Kind kind;
     };
     void connect(const Part& part, bool hover);
-    bool endsDoubleTap(const stage::Event& event) const;
     const Part* partOf(const stage::DisplayObject* object) const;
-    void fadePrices();
-    void showPlainly(const Part& part) const;
-    void press(const Part& part);
+    void showWhatCounts();
     void select(const Part& part);
-    bool mayCount(const Part& part, stage::Point tap) const;
     void tapped(stage::Event& event);
-    void means(const stage::DisplayObject& object, const stage::Event& tap);
     void tappedBeside(stage::Event& event);
     void pressed(stage::Event& event);
-    void released(stage::Event& event);
-    bool hasSlidAway(const stage::Clip& button, const stage::Event& event) const;
-    stage::Point popupPlace() const;
     void over(stage::Event& event);
     void out(stage::Event& event);
 
@@ -86,13 +73,7 @@ private:
     ClipEventHandler& popup_;
     std::shared_ptr<clips::ControlHarness> harness_;
     std::shared_ptr<stage::Container> skin_;
-    stage::Tap last_;                             // that has opened the popup, or meant a row of it
-    bool isDownBefore_ = false;                   // the finger came before the popup
-    std::weak_ptr<stage::Clip> down_;             // the button on which the finger has come down,
-    stage::Point popupAt_;                        // when the popup was there
-    std::weak_ptr<stage::DisplayObject> button_;  // the last one that was tapped,
-    stage::Point buttonTap_;                      // there
-    std::deque<std::weak_ptr<stage::DisplayObject>> waiting_;
+    bool isHandled_ = false;  // the tap that climbs up to the popup
     std::vector<Part> parts_;
     std::vector<std::pair<std::shared_ptr<stage::DisplayObject>, const content::BaseVO*>> rows_;
 };

@@ -15,9 +15,8 @@ void PopupNotice::show(game::CorvaneContext& context, Notice notice) {
     PopupNotice& popup = getInstance(context);
     if (popup.isForcedUpdate()) return;
     // What must be told waits until the player has read what is there.
-    if (popup.isOpen() && (notice.isForcedUpdate || !popup.isVisible()))
-        return popup.afterClose([&context, notice] { show(context, notice); });
-    if (popup.isOpen()) return;
+    if (popup.isVisible() && notice.isForcedUpdate) return popup.afterClose([&context, notice] { show(context, notice); });
+    if (popup.isVisible()) return;
     popup.notice_ = std::move(notice);
     popup.open();
 }

@@ -7,7 +7,7 @@
 namespace screens {
 
 PopupSystemFeedback::PopupSystemFeedback(game::CorvaneContext& context)
-    : Popup(context, {.id = "systemFeedbackPopup", .clip = "popup_system_feedback"}) {
+    : Popup(context, {.id = "systemFeedbackPopup", .clip = "popup_system_feedback", .uncalled = true}) {
     buttons_ = {{"btn_close", [] {}, [] { return false; }}};  // the back key doesn't close it
 }
 
@@ -34,8 +34,7 @@ void PopupSystemFeedback::initEveryTime() {
     const double seconds = std::max(seconds_, context_.metaData->getConstantsNumber("c_system_feedback_dur", 2.5));
     end_ = context_.platform->timers->after(base::toInt64(seconds * 1000), [this] { slideOutThenClose(); });
     context_.platform->application->activated.add(base::on<&ClipEventHandler::close>(this));  // nobody was there to read it
-    context_.systemContext.viewHarness->topLayer->addEventListener(stage::events::click,
-                                                                   [this] { isNoticed() ? slideOutThenClose() : void(passOver()); });
+    context_.systemContext.viewHarness->topLayer->addEventListener(stage::events::click, [this] { slideOutThenClose(); });
 }
 
 void PopupSystemFeedback::removeConnections() {

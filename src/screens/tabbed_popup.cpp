@@ -21,13 +21,7 @@ constexpr const char *buttonPrefix = "btn_tab", *platePrefix = "bank_tab_off_", 
 }  // namespace
 
 void TabbedPopup::open(std::string_view tabType) {
-    if (isOpen() && !isVisible()) {
-        const auto again = [this, tab = std::string(tabType)] {
-            if (!context_.resetting) open(tab);
-        };
-        return afterClose(again);
-    }
-    if (isOpen()) return goToTab(tabType);
+    if (isVisible()) return goToTab(tabType);
     wanted_ = tabType;
     ClipEventHandler::open();
 }
@@ -41,7 +35,6 @@ void TabbedPopup::goToTab(std::string_view tabType) {
 void TabbedPopup::goToWanted() {
     const Tab* const tab = find(wanted_);
     if (!tab || !isVisible() || !clip() || !clip()->stage()) return;
-    buttonClickEnabled_ = true;
     selectItem(tab->button);
 }
 

@@ -33,7 +33,6 @@ void UIGiftIconBase::update() {
 
 // A friend who can't be reached stays one to whom a gift can be sent.
 void UIGiftIconBase::processUserSelection() {
-    if (context_.stage->isLatePress()) return;
     const std::string id = friendData_["id"].text();
     if (!friendData_.truthy()) {
         togglePortraitGiftIcons(icon_ && icon_->visible);

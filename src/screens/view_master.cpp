@@ -91,6 +91,7 @@ void ViewMaster::close(std::size_t index) {
     views_.erase(views_.begin() + static_cast<std::ptrdiff_t>(index));
     if (view.harness->makeCloseSound) context_.audio->play("snd_popup_dismissed");
     view.harness->destroy();
+    if (!popupInstances_.empty()) popupInstances_.back()->countAsNew();  // it can be seen again
     if (view.scrim) remove(view.scrim);
     if (views_.empty())
         while (!scrims_.empty()) hideScrim();
@@ -115,23 +116,6 @@ std::string ViewMaster::getCurrentPopupName() const { return views_.empty() ? st
 
 bool ViewMaster::isCovered(const stage::DisplayObject& object) const {
     return popupShowing() && !views_.back().harness->topLayer->contains(object);
-}
-
-void ViewMaster::leaves(const clips::ControlHarness& popup) {
-    for (View& view : views_) view.leaves |= view.harness.get() == &popup;
-}
-
-std::vector<ViewMaster::Scrim> ViewMaster::layersThatLeave() const {
-    std::vector<Scrim> layers;
-    for (const View& view : views_)
-        if (view.leaves) layers.insert(layers.end(), {view.harness->topLayer, view.scrim});
-    return layers;
-}
-
-ClipEventHandler* ViewMaster::popupThatLeaves() const {
-    const auto leaves = [](const auto& popup) { return popup.second->isOpen() && !popup.second->isVisible(); };
-    const auto found = std::ranges::find_if(popups_, leaves);
-    return found == popups_.end() ? nullptr : found->second.get();
 }
 
 ViewMaster::Scrim ViewMaster::makeScrim(stage::Container& layer, double alpha) const {
@@ -187,9 +171,7 @@ void ViewMaster::onPopupDeactivedHandler(ClipEventHandler& popup) { std::erase(p
 bool ViewMaster::onBackButtonHandler() {
     if (popupInstances_.empty()) return false;
     if (context_.nativeShell->game.isTutorialShowing()) return true;  // there is something to tap in it
-    ClipEventHandler& newest = *popupInstances_.back();
-    popupInstances_.pop_back();
-    newest.selectItem("btn_close");
+    popupInstances_.back()->selectItem("btn_close");
     return true;
 }
 

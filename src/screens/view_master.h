@@ -52,7 +52,7 @@ public:
     std::size_t numHarness() const { return views_.size(); }
     std::string getCurrentPopupName() const;                   // of the container on top, also of the base view; empty when there is none
     bool isCovered(const stage::DisplayObject& object) const;  // by a popup that it is no part of
-    ClipEventHandler* popupThatLeaves() const;                 // and is still open; null when there is none
+    std::weak_ptr<stage::DisplayObject> pictureThatLeaves;     // of the popup that has closed last, until it is out of sight
 
     // Scrims beside those of the popups
     using Scrim = std::shared_ptr<stage::Container>;
@@ -60,8 +60,6 @@ public:
     void hideScrim();  // the top one, whoever has put it there
     const std::vector<Scrim>& scrimStack() const { return scrims_; }
     Scrim scrimOf(const clips::ControlHarness& popup) const;  // null when it has none
-    void leaves(const clips::ControlHarness& popup);          // it slides out now
-    std::vector<Scrim> layersThatLeave() const;               // of all that do, with their scrims
     Scrim scrimBelow(const Scrim& scrim) const;               // that one turns clear meanwhile: two would darken twice
     void showSpinnerScrim() { showOnce(spinnerScrim_); }
     void hideSpinnerScrim() { remove(spinnerScrim_); }
@@ -95,15 +93,11 @@ public:
     struct Game {
         std::function<bool()> isNormalWorld = [] { return true; };  // else a special one
         std::function<bool()> canClickMap = [] { return true; };
-        std::function<bool()> mapWaitsForPlayer = [] { return true; };
-        std::function<bool()> mapRests = [] { return true; };  // likewise, but somebody may wait there whom he has to see first
         std::function<int()> highestLevel = [] { return 0; };
         // As soon as the map shows and rests. One of them at a time.
         std::function<void(base::Callback<void()> callback)> addMapShownCallback = [](const base::Callback<void()>& callback) {
             callback();
         };
-        // The same for what lets the player's next tap come first.
-        std::function<void(base::Callback<void()> callback)> offerOnMap = [](const base::Callback<void()>& callback) { callback(); };
         // The same for what the player hasn't asked for. One of them comes between two levels; it answers whether it has.
         std::function<void(base::Callback<bool()> greeting)> greetOnMap = [](const base::Callback<bool()>& greeting) { greeting(); };
         // Friends, by their ids. A gift is remembered with its time (seconds) when it has really left.
@@ -117,7 +111,6 @@ private:
         std::shared_ptr<clips::ControlHarness> harness;
         std::string name;
         Scrim scrim;  // none of the base view
-        bool leaves = false;
     };
     std::shared_ptr<clips::ControlHarness> makeView(std::string_view id, std::shared_ptr<stage::Container> container, Scrim scrim,
                                                     base::Callback<void()> closed);

@@ -102,13 +102,13 @@ void SocialScreens::greetOnPage() {
     const std::string today = frame::NumberUtils::dateStamp(base::Date::local(context_.platform->time->sinceEpoch()));
     if (greeted_ || context_.tutorials->isShowing() || context_.scalarUtil->getString("lastFirstLoginDate") == today) return;
     greeted_ = true;
-    context_.mapEvents->offer([&context = context_] { context.mapEvents->showSocialGifting(); });
+    context_.mapEvents->greet([&map = *context_.mapEvents] { return map.showSocialGifting(), map.knowsBoard(); });
 }
 
 // Friends may have written meanwhile.
 void SocialScreens::mapShown() {
     messagesCame({}, {});
-    context_.mapEvents->offer(base::on<&SocialScreens::offerToComeBack>(this));
+    context_.mapEvents->addMapShownCallback(base::on<&SocialScreens::offerToComeBack>(this));
     const auto asked = [this] {
         messagesCame({}, {});
         if (!context_.room<Friends>().getFriendsDataArray().empty()) friendsCame();

@@ -36,6 +36,12 @@ Filter Filter::grey() {
     return colours({red, green, blue, 0, 0, red, green, blue, 0, 0, red, green, blue, 0, 0, 0, 0, 0, 1, 0});
 }
 
+DisplayObject* DisplayObject::whatIsNew() {
+    DisplayObject* each = this;
+    while (each && each->counts) each = each->parent();
+    return each;
+}
+
 Stage* DisplayObject::stage() const {
     auto* top = const_cast<DisplayObject*>(this);
     while (top->parent_) top = top->parent_;

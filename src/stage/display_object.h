@@ -65,7 +65,9 @@ public:
     // shapes and texts start like this: they are a part of their container.
     bool mouseEnabled = true;
     bool buttonMode = false;  // a hand under the mouse
+    bool counts = true;       // false: nobody can have seen it yet. Taps on it and in it mean nothing, and a button is faint
 
+    DisplayObject* whatIsNew();               // it, or the nearest container around it, that doesn't count. Null: it counts
     std::shared_ptr<DisplayObject> shared();  // null while it is being made or destroyed
     Container* parent() const { return parent_; }
     Stage* stage() const;                                            // null unless it hangs in the tree of one

@@ -43,7 +43,8 @@ namespace events {
 inline constexpr const char* mouseDown = "mouseDown";
 inline constexpr const char* mouseUp = "mouseUp";
 inline constexpr const char* mouseMove = "mouseMove";
-inline constexpr const char* click = "click";  // press and release met the same object
+inline constexpr const char* click = "click";      // press and release met the same object
+inline constexpr const char* tooSoon = "tooSoon";  // a press met what doesn't count yet, see `DisplayObject::counts`
 inline constexpr const char* mouseOver = "mouseOver";
 inline constexpr const char* mouseOut = "mouseOut";
 inline constexpr const char* rollOver = "rollOver";  // like over and out, but moving between an object's children stays inside;

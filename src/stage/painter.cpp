@@ -188,7 +188,8 @@ void Painter::branch(const DisplayObject& object) {
         state_.tint.blue *= static_cast<float>(object.colour.blue);
         state_.tint.alpha *= static_cast<float>(object.colour.alpha);
     }
-    state_.tint.alpha *= static_cast<float>(std::clamp(object.alpha, 0.0, 1.0));
+    constexpr float faint = 0.3F;
+    state_.tint.alpha *= static_cast<float>(std::clamp(object.alpha, 0.0, 1.0)) * (object.buttonMode && !object.counts ? faint : 1);
     if (!(state_.tint.alpha > 0)) return;
     if (object.blendMode != BlendMode::normal) state_.blendMode = object.blendMode;
 

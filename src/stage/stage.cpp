@@ -1,6 +1,8 @@
 #include "stage/stage.h"
 
 #include <algorithm>
+#include <cmath>
+#include <utility>
 
 #include "base/has.h"
 #include "stage/clip.h"
@@ -30,6 +32,23 @@ const Container* findOutwards(const DisplayObject& from, Is is) {
 
 bool goesByPlace(const DisplayObject& object) {
     return findOutwards(object, [](const Container& each) { return each.knowsPlaces; });
+}
+
+// Where only places count, things may come and go.
+std::shared_ptr<DisplayObject> whoTakes(const std::shared_ptr<DisplayObject>& met) {
+    DisplayObject* each = met.get();
+    const auto knowsPlaces = [](const DisplayObject& one) {
+        const auto* const container = dynamic_cast<const Container*>(&one);
+        return container && container->knowsPlaces;
+    };
+    while (each && !knowsPlaces(*each)) each = each->parent();
+    return each ? each->shared() : met;
+}
+
+// A finger that was led to what it had nearly met stays there until it strokes.
+Point led(Point finger, Point pressedAt, Point aside) {
+    const Point there{finger.x + aside.x, finger.y + aside.y};
+    return Tap::areNear(there, pressedAt) ? there : finger;
 }
 
 }  // namespace
@@ -113,7 +132,8 @@ void Stage::hover(std::shared_ptr<DisplayObject> object) {
         if (!has(before, after[i])) sendPointer(*after[i], events::rollOver);
 }
 
-void Stage::pointerMoved(Point position) {
+void Stage::pointerMoved(Point finger) {
+    const Point position = pointerDown_ ? led(finger, pressedAt_, aside_) : finger;
     pointer_ = position;
     const std::shared_ptr<DisplayObject> target = targetAt(position);
     handCursor_ = false;
@@ -122,34 +142,57 @@ void Stage::pointerMoved(Point position) {
     sendPointer(*target, events::mouseMove);
 }
 
-void Stage::pointerPressed(Point position) { press(position, Press::one); }
-void Stage::pressLate(Point position) { press(position, Press::late); }
-void Stage::pressAlong(Point position) { press(position, Press::along); }
+bool Stage::canBeMeant(const std::shared_ptr<DisplayObject>& thing, Point position) {
+    const auto last = tapped_.lock();
+    const bool isNear = Tap::areNear(tapAt_, position), goesOn = isNear && now_ - std::exchange(touchedAt_, now_) < doubleTap;
+    sinceSame_.reset();
+    if (goesOn && whoTakes(meantAt(tapAt_)) != last) return false;  // that has come there since
+    if (isNear && thing == last) sinceSame_ = now_ - countedAt_;
+    if (!repeatsTap()) tapped_ = thing, tapAt_ = position, countedAt_ = now_;
+    DisplayObject* const isNew = thing->whatIsNew();
+    if (isNew) isNew->send({.type = events::tooSoon, .bubbles = true});
+    return !isNew;
+}
 
-void Stage::press(Point position, Press kind) {
-    press_ = kind;
+void Stage::goOnFrom(const Stage& other) {
+    tapped_ = other.tapped_;
+    tapAt_ = other.tapAt_;
+    touchedAt_ = countedAt_ = now_ - (other.now_ - other.touchedAt_);
+}
+
+void Stage::pointerPressed(Point finger) {
+    const Point position = aim ? aim(finger) : finger;
+    aside_ = {position.x - finger.x, position.y - finger.y};
     pointer_ = pressedAt_ = position;
     hover(nullptr);
-    const std::shared_ptr<DisplayObject> target = meantAt(position);
-    pressedOn_ = metAt(position);
+    std::shared_ptr<DisplayObject> target = meantAt(position), takes = whoTakes(target), met = metAt(position);
+    if (!canBeMeant(takes, position)) target = met = shared(), takes = nullptr;
     pointerDown_ = true;
     pressed_ = target;
+    pressedOn_ = met;
+    takes_ = takes;
     setFocus(target);
     sendPointer(*target, events::mouseDown);
 }
 
-void Stage::pointerReleased(Point position) {
+void Stage::pointerReleased(Point finger) {
     if (!pointerDown_) return;
+    const Point position = led(finger, pressedAt_, aside_);
     pointer_ = position;
     pointerDown_ = false;
+    const auto takes = takes_.lock();
+    const bool isTap = mouseChildren && Tap::areNear(pressedAt_, position);            // else something is dragged
+    touchedAt_ = now_;
+    if (!takes || takes->stage() != this) return sendPointer(*this, events::mouseUp);  // nobody else hears it
+    if (!isTap) touchedAt_ = countedAt_ = -doubleTap;
     // Decided before anybody hears of it: whoever removes what was pressed doesn't click on what lies below.
     const std::shared_ptr<DisplayObject> pressed = pressed_.lock(), met = targetAt(position);
-    const bool strokes = pressedOn() != pressed && !Tap::areNear(pressedAt_, position);  // it began beside a button, and means none
-    const bool clicked = !strokes && (met == pressed || (fingers && pressed && meantAt(position) == pressed));
+    const bool strokes = pressedOn() != pressed && !isTap;  // it began beside a button, and means none
+    const bool stays = met == pressed || isTap || (fingers && pressed && meantAt(position) == pressed);
+    const bool clicked = pressed && pressed->stage() == this && !strokes && stays;
     const std::shared_ptr<DisplayObject> target = clicked ? pressed : met;
     sendPointer(*target, events::mouseUp);
-    if (clicked) sendPointer(*target, events::click);
-    press_ = Press::one;
+    if (clicked && !repeatsTap()) sendPointer(*target, events::click);
 }
 
 void Stage::wheelTurned(Point position, int delta) {
@@ -191,6 +234,7 @@ void Stage::textTyped(std::string_view text) {
 }
 
 void Stage::advance(double milliseconds) {
+    now_ += std::llround(milliseconds);
     std::vector<std::shared_ptr<DisplayObject>> awake = std::move(awake_);
     gather(events::enterFrame, awake);
     for (const auto& object : awake)

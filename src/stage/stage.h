@@ -1,5 +1,7 @@
 #pragma once
+#include <functional>
 #include <memory>
+#include <optional>
 #include <vector>
 
 #include "stage/container.h"
@@ -23,22 +25,21 @@ public:
     bool fingers = false;  // they press, not a mouse, see `meantAt`
 
     // Pointer, in units of the stage. A press clears what hovering left behind, so that a mouse behaves as a finger does.
-    void pointerMoved(Point position);
-    void pointerPressed(Point position);
-    void pointerReleased(Point position);
+    //
+    // What a finger does belongs to the thing on which it comes down. It means nothing where nobody can have meant that thing: since it
+    // doesn't count yet (`DisplayObject::counts`), or has come there with the last tap. Who taps twice in one place means it once.
+    void pointerMoved(Point finger);
+    void pointerPressed(Point finger);
+    void pointerReleased(Point finger);
     void tap(Point position) {
         pointerPressed(position);
         pointerReleased(position);
     }
-    // A press that came while something else lay there. Until it has ended, it pays for nothing and gives nothing away.
-    void pressLate(Point position);
-    bool isLatePress() const { return press_ == Press::late; }
-    void countAsLate() {  // the press that has just come
-        if (press_ == Press::one) press_ = Press::late;
-    }
-    // Another finger has come down at the same moment: many people tap with both thumbs, and mean it once.
-    void pressAlong(Point position);
-    bool isAlongPress() const { return press_ == Press::along; }
+    std::function<Point(Point)> aim;  // where a finger wants to go that comes down there. Unset: right there
+    // How long ago the last tap was, in milliseconds, when this one is on the same thing in the same place. None: it is not.
+    std::optional<std::int64_t> sinceSameTap() const { return sinceSame_; }
+    bool repeatsTap() const { return sinceSame_ && *sinceSame_ < doubleTap; }
+    void goOnFrom(const Stage& other);  // it lay above this one, or below, and has closed with its last tap
     void wheelTurned(Point position, int delta);
     Point pointer() const { return pointer_; }
     bool pointerDown() const { return pointerDown_; }
@@ -68,17 +69,22 @@ private:
     std::shared_ptr<DisplayObject> targetAt(Point position);  // the stage itself where there is nobody
     std::shared_ptr<DisplayObject> metAt(Point position);     // likewise, by a finger or the mouse
     bool wantsTaps(const DisplayObject& object) const;
-    enum class Press { one, late, along };
-    void press(Point position, Press kind);
+    bool canBeMeant(const std::shared_ptr<DisplayObject>& thing, Point position);  // the press that has just come
     void sendPointer(DisplayObject& target, std::string_view type, int delta = 0);
     void hover(std::shared_ptr<DisplayObject> object);
     bool sendKey(std::string_view type, int keyCode, char32_t character, bool ctrl, bool shift, bool alt);
 
     double stageWidth_ = standardWidth, stageHeight_ = 1536;
     Point pointer_, pressedAt_;
+    Point aside_;  // from where the finger is to where it wants to be
     bool pointerDown_ = false;
-    Press press_ = Press::one;
-    std::weak_ptr<DisplayObject> pressed_, pressedOn_, hovered_, focus_;
+    std::optional<std::int64_t> sinceSame_;
+    std::weak_ptr<DisplayObject> tapped_;  // what the last tap meant,
+    Point tapAt_;                          // there,
+    std::int64_t countedAt_ = -doubleTap;  // then (milliseconds),
+    std::int64_t touchedAt_ = -doubleTap;  // and when a finger was last there, also to repeat it
+    std::int64_t now_ = 0;
+    std::weak_ptr<DisplayObject> pressed_, takes_, pressedOn_, hovered_, focus_;
     bool handCursor_ = false, fullScreen_ = false;
     std::vector<std::shared_ptr<DisplayObject>> awake_;  // kept, so that a frame needs no memory
 };

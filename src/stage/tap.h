@@ -7,19 +7,15 @@
 
 namespace stage {
 
-inline constexpr std::int64_t doubleTap = 400;  // milliseconds between two taps that were meant as one
+inline constexpr std::int64_t doubleTap = 300;  // milliseconds between two taps that were meant as one
+inline constexpr std::int64_t toNotice = 800;   // milliseconds until somebody can have seen what comes uncalled, or what something costs
 
-// When and where somebody has tapped. Many people tap twice and mean it once: what follows so soon and so near is the same tap.
+// What a finger does in one place is a tap, though it may slip a little.
 struct Tap {
     static constexpr double near = 40, slip = 2 * near;  // a finger in a hurry may slip so far
     static bool areNear(Point one, Point other, double reach = near) {
         return std::abs(one.x - other.x) < reach && std::abs(one.y - other.y) < reach;
     }
-
-    std::int64_t time = -doubleTap;
-    Point place;
-
-    bool isRepeatedBy(const Tap& next) const { return next.time - time < doubleTap && areNear(place, next.place); }
 };
 
 // Fingers are large, and some buttons are small. A finger that meets nothing means the nearest thing within this reach: so what is 70

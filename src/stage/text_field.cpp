@@ -97,6 +97,19 @@ std::shared_ptr<TextField> TextField::make(std::string_view text, const TextForm
     return field;
 }
 
+std::shared_ptr<TextField> TextField::copy() const {
+    const std::shared_ptr<TextField> copy(new TextField);
+    copy->text_ = text_;
+    copy->runs_ = runs_;
+    copy->defaultFormat_ = defaultFormat_;
+    copy->field_ = field_;
+    copy->wordWrap_ = wordWrap_, copy->multiline_ = multiline_, copy->middle_ = middle_;
+    copy->scrollLine_ = scrollLine_;
+    copy->layout_ = layout_;
+    copy->background = background, copy->border = border;
+    return copy;
+}
+
 void TextField::useFonts(std::shared_ptr<Fonts> fonts) { currentFonts() = fonts ? std::move(fonts) : std::make_shared<LetterBoxes>(); }
 Fonts& TextField::fonts() { return *currentFonts(); }
 std::shared_ptr<Fonts> sharedFonts() { return currentFonts(); }

@@ -17,6 +17,7 @@ class TextField : public DisplayObject {
 public:
     static constexpr double margin = 2;
     static std::shared_ptr<TextField> make(std::string_view text = {}, const TextFormat& format = {});
+    std::shared_ptr<TextField> copy() const;             // the same text in the same box
     static void useFonts(std::shared_ptr<Fonts> fonts);  // for all fields; without it every letter is a box half as wide as high
 
     const std::string& text() const { return text_; }

@@ -8,7 +8,7 @@
 #include "frame/mobile_context.h"
 #include "frame/sound_control.h"
 #include "game/corvane_context.h"
-#include "map/map_event_handler.h"
+#include "map/map_view.h"
 #include "screens/view_master.h"
 #include "shell/inative_shell.h"
 
@@ -64,7 +64,7 @@ void OfferIcon::show() const {
 }
 
 void OfferIcon::tapped() const {
-    if (!context_.mapEvents->makeWay()) return;
+    if (!context_.mapView->makeWay()) return;
     context_.audio->play("snd_click_generic");
     if (link_ == "monetizationPage")
         context_.nativeShell->showInAppProducts("HARD", "offer_icon");

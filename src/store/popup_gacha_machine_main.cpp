@@ -59,7 +59,7 @@ void PopupGachaMachineMain::go(Step step) {
     if (step == Step::asked) silence_ = context_.platform->timers->after(patience, [this] { connectButtons(); });
     const content::GachaTurnVO* const turn = machine_.getGachaNextTurn();
     const bool offers = step != Step::prize, isFree = isAskedFor_ && turn && !turn->isPaid();
-    description_.mayCost.assign(offers && !isFree ? 1 : 0, "btn_purchase_gacha");
+    description_.costs.assign(offers && !isFree ? 1 : 0, "btn_purchase_gacha");
     const std::pair<const char*, bool> faces[] = {{"cost_data_gacha", offers && turn && turn->isPaid()},
                                                   {"txt_play_gacha", offers && turn && !turn->isPaid()},
                                                   {"txt_turn_over_gacha", offers && !turn},
@@ -76,13 +76,8 @@ void PopupGachaMachineMain::go(Step step) {
 
 // The back key, too, waits until the prize is there.
 bool PopupGachaMachineMain::selectItem(std::string_view name) {
-    const bool counts = name == "btn_purchase_gacha" ? mayPress() : mayLeave();
-    return counts ? Popup::selectItem(name) : passOver();
-}
-
-// It may have come by itself, under a finger that meant something else.
-bool PopupGachaMachineMain::mayPress() const {
-    return step_ == Step::prize || (step_ == Step::offer && (isNoticed() || description_.mayCost.empty()));
+    const bool counts = name == "btn_purchase_gacha" ? step_ == Step::prize || step_ == Step::offer : mayLeave();
+    return counts && Popup::selectItem(name);
 }
 
 // The button that took the prize takes a price from then on. A tap too many doesn't pay it.
@@ -153,10 +148,9 @@ void PopupGachaMachineMain::prizeSeen() {
     art_->stop();
     const auto [uid, amount] = std::pair(prize_.item.uid, base::toInt32(prize_.item.amount));
     prize_.counter.reset();
-    context_.scalarDisplay->updateTextField(uid, {},
-                                            {.change = amount,
-                                             .icon = screens::ScalarDisplay::getResourceImageId(uid),
-                                             .source = clips::FindChild::byName("gain", clip())});
+    context_.scalarDisplay->updateTextField(
+        uid, {},
+        {.change = amount, .icon = screens::ScalarDisplay::getResourceImageId(uid), .source = clips::FindChild::byName("gain", clip())});
     const bool isCurrency = !screens::ScalarDisplay::getResourceImageId(uid).empty();
     const Money money{.subtype = isCurrency ? "" : uid, .currency = isCurrency ? uid : "", .amount = amount};
     InGameBITracking(context_.systemContext).trackGameActionGachaMachine(turnName(turn_), "gacha_start", money);

@@ -20,7 +20,6 @@ private:
     void initEveryTime() override;
     void removeConnections() override;
     bool mayLeave() const;
-    bool mayPress() const;
     void go(Step step);
     void press();
     void turn();

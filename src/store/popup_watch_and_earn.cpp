@@ -82,9 +82,7 @@ void PopupWatchAndEarn::watch() {
 
 void PopupWatchAndEarn::adFinished(game::CorvaneContext& context, bool success, std::string_view failureString) {
     PopupWatchAndEarn& popup = getInstance(context);
-    if (popup.isOpen() && !popup.isVisible())  // it still makes room for a film that was over at once
-        return popup.afterClose([&context, success, reason = std::string(failureString)] { adFinished(context, success, reason); });
-    if (!popup.isOpen()) show(context, "");
+    if (!popup.isVisible()) show(context, "");
     if (!popup.clip()) return;
     popup.asked_ = false;
     popup.clip()->gotoAndStop(success ? "success" : "fail");

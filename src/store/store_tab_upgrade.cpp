@@ -29,7 +29,6 @@ void StoreTabUpgradeBase::buildUpgradeList() { sets_ = upgradeSetsOf(context_, t
 
 void StoreTabUpgradeBase::removeConnections() {
     celebration_.stop();
-    newPrice_.stop();
     list_.clear();
 }
 
@@ -136,19 +135,16 @@ void StoreTabUpgradeBase::showPrices(const content::UpgradeVO& upgrade, stage::C
     Cost all;
     for (const Cost& price : pricesOf(upgrade)) all.insert(all.end(), price.begin(), price.end());
     showCost(context_, all, &info, byName("align_container", &info));
-    newPrice_ = context_.platform->timers->after(screens::ClipEventHandler::toNotice, [] {});
+    store_.countAsNew();
 }
 
-// The row stays where it is until the tab opens anew. A tap too many doesn't buy what follows. Nearly all of it costs coins: who is quick
-// with them may not have seen yet that this one costs gems.
+// The row stays where it is until the tab opens anew.
 void StoreTabUpgradeBase::buy(std::size_t price) {
     if (sets_.empty() || celebration_.running()) return;
     const UpgradeSetVO& set = *sets_[chosen_];
     const auto* const next = nextUpgradeOf(context_, set);
     if (!next || price >= pricesOf(*next).size()) return;
     const Cost cost = pricesOf(*next)[price];
-    if (newPrice_.running() && context_.scalarUtil->getScalarTotals(cost, "ps_hardCash") > 0)
-        return makeJump(context_, byName("hard_currency", clip()));
     if (!buyUpgrade(context_, set, cost, whereNumbersRise())) return;
     newItems_->removeUpgradedItemFromNewStatusList(set.uid);
     celebrate(*next);

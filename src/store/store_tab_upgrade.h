@@ -54,7 +54,7 @@ private:
     std::vector<std::shared_ptr<stage::Clip>> rows_;  // one for each set
     std::vector<bool> isNew_;                         // likewise
     std::size_t chosen_ = 0;
-    platform::Timers::Timer celebration_, newPrice_;  // nobody can have read it yet
+    platform::Timers::Timer celebration_;
     std::unique_ptr<StoreItemsNewStatusViewList> newItems_;
     screens::ScrollList list_;
 };

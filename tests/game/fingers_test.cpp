@@ -224,7 +224,7 @@ TEST_F(SlippingTest, WinsThreeLevels) {
             tapBeside(world().mapLocations->findLevelBySeq(world().mapLocations->highestLevel())->uid);
     }
     EXPECT_EQ(values().getPlayerScalar(third), 1);
-    EXPECT_GT(misses, 2 * hits);
+    EXPECT_GT(misses, hits);
 }
 
 }  // namespace

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "base/text.h"
+#include "clips/find_child.h"
 #include "commands/player_values.h"
 #include "commands/server_communication_manager.h"
 #include "game/corvane_context.h"
@@ -61,6 +62,14 @@ struct GameTest : testing::Test {
         if (!goals.isOpen()) platform->step(17);
         goals.close();
         return true;
+    }
+    // A finger taps the middle of what has this name in a popup, if it is still there.
+    void tapOn(std::string_view name, int after = 450) const {
+        const auto* const found = clips::FindChild::byName(name, world().popupLayer.get());
+        if (!found) return;
+        const stage::Rect box = found->bounds(*platform->stage);
+        platform->stage->tap({box.x + box.width / 2, box.y + box.height / 2});
+        platform->step(after);
     }
     int count(std::string_view key) const { return static_cast<int>(std::count(keys.begin(), keys.end(), key)); }
     // The warnings and errors in the log.

@@ -18,6 +18,7 @@
 #include "kitchen/machines/product_factory.h"
 #include "kitchen/rules/level_model.h"
 #include "map/locations.h"
+#include "map/map_panels.h"
 #include "map/map_view.h"
 #include "newspaper/popup_news_paper.h"
 #include "tests/game/game_test.h"
@@ -199,7 +200,7 @@ TEST_F(LandGoalsTest, WhatIsDueWhileTheListLeavesWaitsForTheNextLook) {
 TEST_F(LandGoalsTest, TheListStaysWithTheLandThatItHasOpenedOn) {
     start();
     world().mapLocations->setHighestLevel(12);
-    world().mapView->panToLocation("land002");
+    world().mapPanels->panToLocation("land002");
     platform->step(3000);
     values().setPlayerScalar("goal_burgers", GrindableGoalBase::COMPLETE);
     GrindableGoalsView::show(world());

@@ -60,7 +60,7 @@ TEST_F(StoriesTest, QuickTapsTurnNoPageThatNobodyCanHaveReadAndDontMeanTheMapBel
     };
     tapQuickly(2);
     EXPECT_EQ(count("next.story.step"), 1);
-    tapQuickly(5);
+    tapQuickly(4);
     EXPECT_FALSE(world().viewMaster->popupShowing());
 }
 

@@ -196,6 +196,7 @@ TEST_F(HudTest, MoreGuestsAreSoldWhileAChairIsEmptyAndCloseTheMenuToComeIn) {
     EXPECT_EQ(bell.alpha, 1);
     tap("btn_powerup4", 3);
     ASSERT_TRUE(prompt.isOpen());
+    platform->step(1000);
     prompt.selectItem("purchase_btn");
     for (int frame = 0; frame < 100; ++frame) platform->step(50);
     EXPECT_FALSE(kitchen().hud->powerupMenuOpened());
@@ -226,6 +227,7 @@ TEST_F(HudTest, InAFeastTheMenuSellsAgainWhateverBecameOfTheLastPurchase) {
     for (int purchase = 0; purchase < 2; ++purchase) {
         tap("btn_powerup1");
         ASSERT_TRUE(prompt.isOpen()) << purchase;
+        platform->step(1000);
         prompt.selectItem("purchase_btn");
         platform->step(1200);
         EXPECT_EQ(world().scalarUtil->getScalar("pu_sp_magic_wand"), 1);

@@ -68,45 +68,6 @@ TEST_F(MachinesTest, TheOwnPictureOfAButtonMayDependOnItsIngredient) {
     EXPECT_GT(view.displayObj()->width(), 0);
 }
 
-// Whoever taps at random hears "no" exactly when nothing comes of it.
-TEST_F(MachinesTest, ATapIsRefusedWhenItWouldDoNothingAndOnlyThen) {
-    const auto all = [&](const AbstractMachine& machine) {
-        return std::tuple(machine.state(), machine.pendingProducts(), machine.finalProducts(), chef().getAvatarProducts());
-    };
-    const auto touchesOf = [](const AbstractMachine& machine) {
-        std::vector<std::shared_ptr<MachineTouchData>> touches;
-        for (std::size_t i = 0; i < machine.machineButtons.size(); ++i)
-            touches.push_back(std::make_shared<MachineButtonTouchData>(machine.machineVO, machine.machineButtons[i].buttonData,
-                                                                       machine.machineButtons[i].productComponent, static_cast<int>(i)));
-        if (touches.empty()) touches.push_back(std::make_shared<MachineTouchData>(machine.machineVO));
-        if (const auto last = std::dynamic_pointer_cast<MachineButtonTouchData>(touches.back()))
-            for (std::size_t place = 0; place < machine.finalProducts().size(); ++place)
-                if (machine.finalProducts()[place])
-                    touches.push_back(std::make_shared<FinalProductMachineButtonTouchData>(*last, static_cast<int>(place)));
-        return touches;
-    };
-    int refused = 0, done = 0;
-    for (const char* const level : {"land001_lvl0008", "land002_lvl0016", "land003_lvl0026"}) {
-        enterAlone(level);
-        base::Random& random = *world().platform->random;
-        std::vector<AbstractMachine*> machines;
-        for (const std::string& type : world().locationRow()->equipTypes)
-            for (AbstractMachine* const machine : kitchen().machines->getMachinesByType(type)) machines.push_back(machine);
-        for (int i = 0; i < 3000; ++i) {
-            AbstractMachine& machine = *random.randomElement(machines);
-            const auto touch = random.randomElement(touchesOf(machine));
-            const bool answers = machine.answers(touch.get());
-            const auto before = all(machine);
-            machine.doAction(touch.get());
-            ASSERT_EQ(answers, all(machine) != before) << machine.machineVO.uid << " in state " << machine.state() << ", tap " << i;
-            ++(answers ? done : refused);
-            platform->step(random.randomValue(1, 400));
-        }
-    }
-    EXPECT_GT(refused, 1000);
-    EXPECT_GT(done, 1000);
-}
-
 TEST_F(MachinesTest, ADishCooksWaitsAndBurns) {
     enter("land001_lvl0008");
     AbstractMachine& grill = machine("app_grill");
@@ -150,22 +111,6 @@ TEST_F(MachinesTest, ThrowingAwayCostsWhatTheBinSaysAndNeverMoreThanThereIs) {
     pass(1000);
     EXPECT_EQ(throwTwoAway({}), 7);
     EXPECT_EQ(kitchen().view->fxLayer->children().size(), 1) << "the player sees that it was free";
-}
-
-TEST_F(MachinesTest, TwoQuickTapsOnTheBinThrowAwayBothThatNobodyWantsAndNothingElse) {
-    for (const auto& [first, second, left] :
-         {std::tuple{"p_patty", "p_patty", 0u}, {"p_soda", "p_burger", 1u}, {"p_patty", "p_soda", 1u}, {"p_BURNED", "p_burger", 1u}}) {
-        enterAlone("land001_lvl0008");
-        kitchen().customers->makeCustomer(true);
-        pass(5000);
-        kitchen().customers->changeCustomerOrder(0, dish("p_soda"));
-        for (const std::string carried : {first, second})
-            chef().giveAvatarProduct(carried == "p_BURNED"
-                                         ? kitchen().products->createProduct(carried, {{*world().metaData, "c_ash", "i_ash"}})
-                                         : std::shared_ptr<Product>(dish(carried)));
-        kitchen().machines->doAction({.touchData = std::make_shared<MachineTouchData>(machine("app_trash").machineVO), .isTwice = true});
-        EXPECT_EQ(chef().getAvatarProducts().size(), left) << first << " " << second;
-    }
 }
 
 TEST_F(MachinesTest, AFryerServesTwice) {

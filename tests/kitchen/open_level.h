@@ -7,6 +7,7 @@
 #include "kitchen/kitchen_controller.h"
 #include "kitchen/kitchen_state_machine.h"
 #include "kitchen/machines/product_factory.h"
+#include "stage/tap.h"
 #include "tests/game/game_test.h"
 
 namespace kitchen {
@@ -15,6 +16,7 @@ namespace kitchen {
 struct OpenLevelTest : game::GameTest {
     void enter(const std::string& level) {
         if (!program) start();
+        platform->step(stage::doubleTap);  // nobody goes on tapping what was there before
         keepTimes();
         debug::jumpToLevel(world(), level);
         ASSERT_TRUE(waitForKitchen());

@@ -342,36 +342,20 @@ TEST_F(PowerUpsTest, WhatIsTappedWhileAPowerUpShowsIsDoneAfterwards) {
     EXPECT_TRUE(kitchen().avatar->isAvatarBusy());
 }
 
-TEST_F(PowerUpsTest, AnotherOneThatIsTappedWhileTheFirstOneShowsIsFiredAfterItAndTheSameOneIsnt) {
+TEST_F(PowerUpsTest, WhatDoesntShowHearsNoTap) {
     start();
-    for (const char* const uid : {"pu_heart_blast", "pu_extra_customers"}) give(uid, 3);
+    for (const char* const uid : {"pu_heart_blast", "pu_extra_customers"}) give(uid, 1);
     open("land001_lvl0008");
     ASSERT_TRUE(waitingGuest());
-    for (const char* const place : {"powerup3", "powerup4", "powerup3", "powerup4"}) {
+    for (const char* const place : {"powerup3", "powerup4"}) {
         tap(middleOf(place));
         platform->step(450);
     }
-    showEnds();
-    for (const char* const uid : {"pu_heart_blast", "pu_extra_customers"}) EXPECT_EQ(held(uid), 2) << uid;
-}
-
-TEST_F(PowerUpsTest, OneThatAsksForAGuestGetsTheOneWhoIsTappedWhileAnotherOneShows) {
-    start();
-    for (const char* const uid : {"pu_heart_blast", "pu_magic_wand"}) give(uid, 1);
-    open("land001_lvl0008");
-    const auto guest = waitingGuest();
-    ASSERT_TRUE(guest);
-    tap(middleOf("powerup3"));
-    platform->step(450);
-    ASSERT_FALSE(kitchen().view->hudLayer->visible);
-    for (const char* const place : {"powerup1", "order_bubble_seat0"}) {
-        tap(middleOf(place));
-        platform->step(100);
-    }
+    EXPECT_FALSE(kitchen().view->hudLayer->visible);
     EXPECT_FALSE(kitchen().avatar->isAvatarBusy());
     showEnds();
-    play(3);
-    EXPECT_TRUE(guest->isServed()) << held("pu_magic_wand");
+    EXPECT_EQ(held("pu_heart_blast"), 0);
+    EXPECT_EQ(held("pu_extra_customers"), 1);
 }
 
 TEST_F(PowerUpsTest, AGuestsPresentAndTheFullHeartsAfterItStopTheKitchenOnlyForAMoment) {
@@ -409,7 +393,7 @@ TEST_F(PowerUpsTest, TheCardsOfTheBoostsStandSideBySideAndLeaveBeforeTheLevelGoe
         EXPECT_TRUE(world().kitchenController->gamePaused());
         if (tapped) {
             tap(middleOf("btn_grill_1"));
-            platform->step(250);
+            platform->step(200);
         } else {
             play(2);
         }
@@ -437,23 +421,6 @@ TEST_F(PowerUpsTest, ATapThatEndsTheCardsFiresNothingThatLiesHiddenThereAndTheNe
     platform->step(1000);
     EXPECT_FALSE(world().kitchenController->gamePaused());
     EXPECT_FALSE(powerUps().powerupClicked);
-}
-
-TEST_F(PowerUpsTest, WhatIsTappedAsTheCardsComeCounts) {
-    start();
-    give("pu_patience", 1);
-    world().kitchenController->activeBoosts = {&row("pu_patience")};
-    open("land001_lvl0008");
-    platform->step(100);
-    ASSERT_TRUE(world().kitchenController->gamePaused());
-    EXPECT_TRUE(kitchen().view->checkLayer->visible) << "who was still quicker sees that he has been heard";
-    for (const char* const place : {"btn_grill_1", "btn_fryer_1"}) {
-        tap(middleOf(place));
-        platform->step(80);
-    }
-    EXPECT_EQ(kitchen().avatar->errands().size(), 2);
-    platform->step(300);
-    EXPECT_FALSE(world().kitchenController->gamePaused());
 }
 
 TEST_F(PowerUpsTest, TheLessonOfALevelWaitsForTheCardsOfTheBoosts) {

@@ -71,7 +71,7 @@ struct QuickSearch : OpenLevelTest, testing::WithParamInterface<const char*> {
         };
         for (const Target& target : taps) {
             tap(target.place);
-            platform->step(between > 0 ? between : doubleTap + 50);
+            platform->step(between > 0 ? between : stage::doubleTap + 50);
             if (between == 0) finish();
         }
         finish();

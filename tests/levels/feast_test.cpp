@@ -70,7 +70,7 @@ struct FeastTest : game::GameTest {
         platform->step(3000);
     }
     void take() {
-        for (int impatient = 0; impatient < 2; ++impatient) tap<PopupLevelStartSpecailLand>("s_buy_now", 10);
+        for (int impatient = 0; impatient < 2; ++impatient) tap<PopupLevelStartSpecailLand>("s_buy_now", 0);
         ASSERT_TRUE(waitForKitchen());
     }
     void cook(int coins, int millisecondsLeft = 0) const {

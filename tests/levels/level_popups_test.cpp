@@ -97,7 +97,7 @@ TEST_F(LevelPopupsTest, TheSameButtonStartsTheLevelOnceThereIsEnoughEnergy) {
     const double full = has("ps_supplies");
     tap<PopupLevelStart>("s_levelstart_play", 10);
     tap<PopupLevelStart>("s_levelstart_play", 10);
-    ASSERT_TRUE(wait("kitchen_init_complete"));
+    ASSERT_TRUE(count("kitchen_init_complete") > 0 || wait("kitchen_init_complete"));
     EXPECT_EQ(has("ps_supplies"), full - world().mapLocations->getLevelStartSupplyCost());
 }
 
@@ -513,6 +513,8 @@ TEST_F(LevelPopupsTest, TheEndOfALandIsToldBeforeItsGate) {
     ASSERT_TRUE(wait(PopupLevelGoals::EVT_POPUP_DONE));
     end(won);
     tap<PopupLevelSuccess>("s_levelsuccess_next", 5000);
+    world().viewMaster->closePopup({}, false);  // what greets him
+    platform->step(1000);
     ASSERT_TRUE(popup<guide::PopupStoryChat>().isVisible());
     EXPECT_FALSE(popup<map::PopupTollGate>().isOpen());
     world().stories->doAndroidFinishStory();

@@ -247,22 +247,21 @@ TEST_F(GatePopupsTest, ALevelIsPlayedInItsOwnLandAlsoWhenAGateOpensBefore) {
 TEST_F(GatePopupsTest, WhoHadWonEverythingBeforeALandCameHearsTheEndOfTheLastOneAndFindsItsGate) {
     winUpTo(16);
     startAgain();
+    const auto comes = [this](const screens::ClipEventHandler& popup) {  // after whatever else the map has to say
+        for (int others = 0; others < 9 && !popup.isVisible(); ++others, platform->step(3000)) world().viewMaster->closePopup({}, false);
+        return popup.isVisible();
+    };
     for (int sessions = 0; sessions < 2; ++sessions) {  // until he has read it
         if (sessions > 0) {
             program->context.refreshApp();
             ASSERT_TRUE(wait("game_refresh_complete"));
         }
-        platform->step(6000);
-        ASSERT_TRUE(guide::PopupStoryChat::getInstance(world()).isVisible());
-        EXPECT_FALSE(PopupTollGate::getInstance(world()).isOpen());
+        ASSERT_TRUE(comes(guide::PopupStoryChat::getInstance(world())));
     }
     world().stories->doAndroidFinishStory();
-    platform->step(6000);
     EXPECT_EQ(locations().statusOf("starGate_fuel_3"), Locations::STATUS_JUST_UNLOCKED);
-    EXPECT_TRUE(PopupTollGate::getInstance(world()).isVisible());
     startAgain();
-    platform->step(6000);
-    ASSERT_TRUE(PopupTollGate::getInstance(world()).isVisible());
+    ASSERT_TRUE(comes(PopupTollGate::getInstance(world())));
     const auto* const popup = clips::FindChild::byName<stage::Container>("view-top-tollGatePopup", platform->stage.get());
     EXPECT_EQ(clips::FindChild::byName<stage::TextField>("location_name", popup)->text(),
               world().metaData->get<content::LandVO>("land003").descr);

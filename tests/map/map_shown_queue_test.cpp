@@ -18,8 +18,7 @@ struct MapShownQueueTest : testing::Test {
     base::SteppedTime time;
     platform::Timers timers{time};
     bool mapRests = false;
-    std::int64_t untouched = 5000;
-    MapShownQueue queue{timers, [this] { return mapRests; }, [this] { return untouched; }};
+    MapShownQueue queue{timers, [this] { return mapRests; }};
     std::string heard;
 };
 
@@ -60,11 +59,9 @@ TEST_F(MapShownQueueTest, AHoldKeepsAllOthersBack) {
     queue.add([this] { heard += "second "; });
     pass(5000);
     EXPECT_EQ(heard, "");
-    queue.addFirst([this] { heard += "first "; });
     rest = nullptr;
     pass();
-    pass();
-    EXPECT_EQ(heard, "first second ");
+    EXPECT_EQ(heard, "second ");
 }
 
 TEST_F(MapShownQueueTest, OneGreetsBetweenTwoLevelsAndTheOthersWait) {
@@ -91,33 +88,11 @@ TEST_F(MapShownQueueTest, OneGreetsBetweenTwoLevelsAndTheOthersWait) {
     queue.greetNow(says("store "));
     EXPECT_EQ(visit(), "store ");
     queue.greetNow(says("store "));
-    queue.addInsteadOfGreeting([this] { heard += "what was asked for "; });
+    queue.greetNow(says("what was asked for "));
     EXPECT_EQ(visit(), "what was asked for ");
     EXPECT_EQ(visit(), "news ") << "the store was for that moment only";
     EXPECT_EQ(visit(), "finds ");
     EXPECT_EQ(visit(), "");
-}
-
-TEST_F(MapShownQueueTest, NothingOpensUnderAFingerAndOffersWaitUntilThePlayerLeavesTheMapAlone) {
-    mapRests = true;
-    untouched = 0;
-    queue.offer([this] { heard += "offer "; });
-    queue.greet([this] {
-        heard += "rewards ";
-        return true;
-    });
-    EXPECT_TRUE(queue.waitsForPlayer());
-    EXPECT_FALSE(queue.isFree());
-    queue.add([this] { heard += "gate "; });
-    EXPECT_FALSE(queue.waitsForPlayer());
-    const auto after = [this](std::int64_t time) {
-        untouched = time;
-        for (int i = 0; i < 5; ++i) pass();
-        return heard;
-    };
-    EXPECT_EQ(after(0), "");
-    EXPECT_EQ(after(100), "gate ");
-    EXPECT_EQ(after(2000), "gate rewards offer ");
 }
 
 }  // namespace

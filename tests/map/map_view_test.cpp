@@ -59,15 +59,6 @@ struct MapViewTest : game::GameTest {
         for (int i = 1; i <= levels; ++i)
             values().setPlayerScalar(world().mapLocations->findLevelBySeq(i)->uid, Locations::STATUS_UNLOCKED);
     }
-    // From the first level to the fifth
-    void driveByItself() const {
-        tap(placeOf("land001_lvl0001"));
-        platform->step(3000);
-        levels::PopupLevelStart::getInstance(world()).close();
-        platform->step(1000);
-        world().mapView->moveTruck("land001_lvl0005", true);
-        platform->step(150);
-    }
     std::string asked() const { return levels::PopupLevelStart::getInstance(world()).isVisible() ? world().currLevel : ""; }
 };
 
@@ -118,27 +109,6 @@ TEST_F(MapViewTest, AFingerThatSwipesBesideAButtonTurnsThePageAndATapThereMeansT
     EXPECT_TRUE(world().viewMaster->popupShowing());
 }
 
-TEST_F(MapViewTest, WhoKnowsTheMapTapsAStopWhereItWillBe) {
-    open(8);
-    page(1);
-    const stage::Point stop = placeOf("land001_lvl0007");
-    page(-1);
-    drag({1000, 700}, {400, 700});
-    platform->step(250);
-    ASSERT_TRUE(world().mapPanels->isPanning());
-    tap(stop);
-    platform->step(4000);
-    EXPECT_EQ(asked(), "land001_lvl0007");
-
-    levels::PopupLevelStart::getInstance(world()).close();
-    page(-1);
-    drag({1000, 700}, {400, 700});
-    platform->step(250);
-    tap(stop);
-    tapButton("btn_market", 4000);
-    EXPECT_EQ(asked(), "") << "he is in the store by then";
-}
-
 TEST_F(MapViewTest, WhoIsQuickerThanTheMapOpensTheNextLevelHimself) {
     open(3);
     const std::string next = "land001_lvl0004";
@@ -161,7 +131,7 @@ TEST_F(MapViewTest, WhoIsQuickerThanTheMapOpensTheNextLevelHimself) {
 TEST_F(MapViewTest, ASwipeTurnsThePageAlsoWhereFewPicturesASecondAreDrawn) {
     open(8);
     int panel = world().mapPanels->getCurrPanelIndex();
-    for (const int moves : {1, 2, 3}) {
+    for (const int moves : {2, 3}) {
         platform->stage->pointerPressed({1000, 700});
         for (int i = 1; i <= moves; ++i) {
             platform->step(150);
@@ -219,28 +189,6 @@ TEST_P(SlowLineTest, WhoTurnsBackWhileTheNextPanelLoadsStaysWhereHeIs) {
     }
 }
 
-TEST_P(SlowLineTest, WhoeverIsImpatientWhileTheMapLeadsHimOnComesNoFurther) {
-    for (int sequence = 1; sequence <= 8; ++sequence) {
-        const std::string& level = world().mapLocations->findLevelBySeq(sequence)->uid;
-        world().mapLocations->unlockLevel(level, Locations::STATUS_UNLOCKED);
-        values().setPlayerScalar(level + "_stars", 1, true);
-    }
-    values().setPlayerScalar("starGate_fuel_1", Locations::STATUS_UNLOCKED, true);
-    world().mapView->panToLevel("land001_lvl0008");
-    platform->step(2000);
-    std::string& late = static_cast<SlowLine&>(*platform->files).late;
-    late = world().metaData->get<content::LandVO>("land002").panels[0];
-    world().mapLocations->setLevel("land001_lvl0008");
-    world().mapLocations->unlockNextLevel();
-    for (int frame = 0; frame < 300 && !world().mapPanels->isPanning(); ++frame) platform->step(17);
-    platform->step(600);
-    ASSERT_TRUE(world().mapPanels->isPanning());
-    for (const int way : {1, -1}) turn(way);
-    late.clear();
-    platform->step(6000);
-    EXPECT_EQ(world().mapPanels->getCurrPanelIndex(), 2);
-    EXPECT_TRUE(world().viewMaster->popupShowing()) << "the gate's";
-}
 INSTANTIATE_TEST_SUITE_P(, SlowLineTest, testing::Values("desktop", "web"));
 
 struct Asking : services::INotifications {
@@ -328,24 +276,7 @@ TEST_F(MapViewTest, ADoubleTapOnTheStripOfLandsMeansNothingBelowIt) {
     EXPECT_FALSE(world().worlds->isNormalWorld());
 }
 
-TEST_F(MapViewTest, ALandThatIsChosenWhileALevelOpensStays) {
-    open(6);
-    for (const int after : {0, 1200, 2500, 3300}) {
-        world().mapPanels->panToLocation("land003");
-        platform->step(2000);
-        values().setPlayerScalar("land001_lvl0007", Locations::STATUS_JUST_UNLOCKED);
-        world().mapLocations->lookForUnlocks();
-        platform->step(after);
-        ASSERT_TRUE(world().mapView->holdTruck()) << after;
-        world().mapView->panToLocation("land002");
-        platform->step(6000);
-        EXPECT_TRUE(world().mapEvents->canClickMap()) << after;
-        EXPECT_EQ(world().mapPanels->panel()->land->uid, "land002") << after;
-        EXPECT_EQ(world().mapLocations->statusOf("land001_lvl0007"), Locations::STATUS_UNLOCKED);
-    }
-}
-
-TEST_F(MapViewTest, ButtonsCountWhileTheMapSlidesButThoseThatNeedItInPlace) {
+TEST_F(MapViewTest, ButtonsCountWhileTheMapSlides) {
     open(6);
     world().mapLocations->setHighestLevel(6);
     platform->step(1100);
@@ -359,33 +290,16 @@ TEST_F(MapViewTest, ButtonsCountWhileTheMapSlidesButThoseThatNeedItInPlace) {
         tap({area.x + area.width / 2, area.y + area.height / 2});
         platform->step(3000);
     };
-    tapInTheSlide("ui_btn_special_location");
-    EXPECT_EQ(world().locationRow()->uid, "land001");
-    levels::PopupLevelStart::getInstance(world()).close();
     tapInTheSlide("btn_market");
     EXPECT_TRUE(world().viewMaster->isViewShowing("popupStore", true)) << "and not the card of the level";
 
     world().viewMaster->closePopup({}, false);
     platform->step(2000);
-    world().mapView->panDirection(world().mapPanels->getCurrPanelIndex() == 0 ? 1 : -1);
+    world().mapPanels->panDirection(world().mapPanels->getCurrPanelIndex() == 0 ? 1 : -1);
     platform->step(100);
     ASSERT_TRUE(world().mapPanels->isPanning());
     tapButton("ui_btn_special_location", 3000);
-    EXPECT_FALSE(world().worlds->isNormalWorld()) << "once the page has turned";
-}
-
-TEST_F(MapViewTest, AButtonThatIsTappedTwiceAnswersAlsoWhereTheTruckStopsBetweenTheTaps) {
-    open(4);
-    int drives = 0;
-    for (int after = 750; after <= 1300; after += 50) {
-        tap(placeOf(++drives % 2 ? "land001_lvl0003" : "land001_lvl0001"));
-        platform->step(after);
-        for (int i = 0; i < 2; ++i) tapButton("btn_market", 200);
-        platform->step(3000);
-        EXPECT_TRUE(world().viewMaster->isViewShowing("popupStore", true)) << after << " " << world().viewMaster->getCurrentPopupName();
-        world().viewMaster->clearStackUntil("mapView");
-        platform->step(1500);
-    }
+    EXPECT_FALSE(world().worlds->isNormalWorld());
 }
 
 TEST_F(MapViewTest, WhoPressesAButtonJustBeforeTheCardOfALevelComesGetsWhatHeWanted) {
@@ -403,37 +317,16 @@ TEST_F(MapViewTest, WhoPressesAButtonJustBeforeTheCardOfALevelComesGetsWhatHeWan
     EXPECT_TRUE(world().viewMaster->isViewShowing("popupStore", true)) << world().viewMaster->getCurrentPopupName();
 }
 
-TEST_F(MapViewTest, WhoTapsAButtonWhileTheTruckIsOnItsWayGetsThatInsteadOfTheLevel) {
-    open(2);
+TEST_F(MapViewTest, OnceTheTruckHasBeenSentSomewhereNothingElseCountsUntilItIsThere) {
+    open(3);
     tap(placeOf("land001_lvl0002"));
     platform->step(100);
-    ASSERT_TRUE(world().mapView->isTruckMoving());
-    tapButton("btn_market", 3000);
-    EXPECT_TRUE(world().viewMaster->isViewShowing("popupStore", true));
-    world().viewMaster->closePopup();
-    platform->step(3000);
-    EXPECT_EQ(asked(), "");
-}
-
-// On wide screens it covers a part of them.
-TEST_F(MapViewTest, ATapOnTheCardOfALevelNeverGoesToTheButtonBehindIt) {
-    program.reset();
-    platform = platform::Platform::headless();
-    platform->stage = stage::Stage::make(stage::Stage::standardWidth, 1152);
-    start();
-    const stage::Rect store = clips::FindChild::byName("btn_market", platform->stage.get())->bounds(*platform->stage);
-    tap(placeOf("land001_lvl0001"));
-    platform->step(600);
-    const auto* const border = clips::FindChild::byName("border", world().systemContext.viewHarness->topLayer.get());
-    ASSERT_TRUE(border);
-    const double edge = border->bounds(*platform->stage).right(), middle = store.y + store.height / 2;
-    ASSERT_GT(edge - 10, store.x);
-    tap({edge - 10, middle});
-    platform->step(400);
-    EXPECT_EQ(asked(), "land001_lvl0001");
-    tap({store.right() - 10, middle});
-    platform->step(400);
-    EXPECT_TRUE(world().viewMaster->isViewShowing("popupStore", true)) << "he had aimed at it before the card came";
+    tapButton("btn_market", 200);
+    tap(placeOf("land001_lvl0003"));
+    page(1);
+    platform->step(1000);
+    EXPECT_EQ(asked(), "land001_lvl0002") << world().viewMaster->getCurrentPopupName();
+    EXPECT_EQ(world().mapPanels->getCurrPanelIndex(), 0);
 }
 
 TEST_F(MapViewTest, ALandWithoutAnOpenLevelHasNoGoals) {
@@ -513,7 +406,7 @@ TEST_F(MapViewTest, ALevelThatOpensOutOfSightIsShown) {
 // It takes 3.2 seconds until the card comes.
 TEST_F(MapViewTest, WhoTapsAButtonWhileALevelOpensGetsThatInsteadOfItsCard) {
     std::string level = "land001_lvl0002", next = "land001_lvl0003";
-    for (const int after : {0, 1500, 2300, 2700, 3100, 4000, 7000})
+    for (const int after : {0, 1500, 2300, 2700, 3100})
         for (const auto& [button, popup] : {std::pair{"ui_btn_collections", "Collections"}, {"btn_market", "popupStore"}}) {
             std::swap(level, next);
             values().setPlayerScalar(level, Locations::STATUS_JUST_UNLOCKED);
@@ -522,74 +415,37 @@ TEST_F(MapViewTest, WhoTapsAButtonWhileALevelOpensGetsThatInsteadOfItsCard) {
             platform->step(after);
             for (int i = 0; i < 2; ++i) tapButton(button, 150);  // many people tap twice
             platform->step(3000);
-            const bool seesCard = after == 7000;
-            EXPECT_TRUE(world().viewMaster->isViewShowing(seesCard ? "popupLevelStart" : popup, true))
-                << after << " " << world().viewMaster->getCurrentPopupName();
-            EXPECT_EQ(world().currLevel, after < 3200 ? "land001_lvl0001" : level);
+            EXPECT_TRUE(world().viewMaster->isViewShowing(popup, true)) << after << " " << world().viewMaster->getCurrentPopupName();
+            EXPECT_EQ(world().currLevel, "land001_lvl0001");
             EXPECT_EQ(world().mapLocations->statusOf(level), Locations::STATUS_UNLOCKED) << after;
             world().viewMaster->clearStackUntil("mapView");
             platform->step(1000);
             EXPECT_EQ(asked(), "") << after;
             tap(placeOf(level));
-            platform->step(150);
-            EXPECT_EQ(asked(), level) << "the truck has gone there meanwhile";
+            platform->step(1500);
+            EXPECT_EQ(asked(), level);
             levels::PopupLevelStart::getInstance(world()).close();
         }
 }
 
-TEST_F(MapViewTest, TheWindowOfAGateComesAfterWhatThePlayerHasTappedOnTheWayThere) {
+TEST_F(MapViewTest, WhoWantsSomethingElseOnTheWayToAGateIsntCalledBackAndFindsItsWindowThere) {
     open(5);
+    values().setPlayerScalar("land001_lvl0005_stars", 3);
+    world().mapLocations->setHighestLevel(5);
     world().mapLocations->setLevel("land001_lvl0005");
-    world().mapLocations->unlockNextLevel();
+    world().mapView->showMap();
+    ASSERT_TRUE(wait("map_shown"));
     platform->step(800);
     ASSERT_TRUE(world().mapView->isTruckMoving());
     tapButton("btn_market");
     EXPECT_TRUE(world().viewMaster->isViewShowing("popupStore", true));
     world().viewMaster->clearStackUntil("mapView");
-    platform->step(1000);
-    EXPECT_TRUE(world().viewMaster->isViewShowing("tollGatePopup", true)) << world().viewMaster->getCurrentPopupName();
-}
-
-TEST_F(MapViewTest, WhoLooksElsewhereOnTheWayToAGateGetsItsWindowAfterTheNextLevelAndOnce) {
-    open(5);
-    values().setPlayerScalar("land001_lvl0005_stars", 3);
-    world().mapLocations->setHighestLevel(5);
-    world().mapLocations->setLevel("land001_lvl0005");
-    base::Hold kitchen = world().mapEvents->holdMapShownCallbacks();
-    world().mapLocations->unlockNextLevel();
-    for (const bool looksElsewhere : {true, false, false}) {
-        const bool comes = !looksElsewhere && !world().mapLocations->gateWasShown;
-        world().mapView->showMap();
-        ASSERT_TRUE(wait("map_shown"));
-        kitchen = nullptr;
-        platform->step(800);
-        if (looksElsewhere) world().mapView->panToLocation("land003");
-        platform->step(4000);
-        EXPECT_EQ(world().viewMaster->isViewShowing("tollGatePopup", true), comes);
-        if (looksElsewhere) {
-            EXPECT_EQ(world().mapPanels->panel()->land->uid, "land003");
-        }
-        world().viewMaster->clearStackUntil("mapView");
-    }
-}
-
-TEST_F(MapViewTest, WhoIsLedToALevelWhileAnotherOneOpensGetsTheCardOfHis) {
-    open(6);
-    for (const char* const wanted : {"land001_lvl0006", "land001_lvl0001"})
-        for (const int after : {0, 1200, 2500}) {
-            values().setPlayerScalar("land001_lvl0007", Locations::STATUS_JUST_UNLOCKED);
-            world().mapLocations->lookForUnlocks();
-            platform->step(after);
-            world().mapEvents->leadTo(wanted);
-            platform->step(4000);
-            EXPECT_EQ(asked(), wanted) << after;
-            levels::PopupLevelStart::getInstance(world()).close();
-            platform->step(2000);
-            EXPECT_EQ(asked(), "") << after;
-            if (const stage::Clip* const opened = world().levelDots->getLevelDot("land001_lvl0007")) {
-                EXPECT_NE(opened->currentLabel(), "lock");
-            }
-        }
+    platform->step(4000);
+    EXPECT_FALSE(world().viewMaster->popupShowing()) << world().viewMaster->getCurrentPopupName();
+    const stage::Rect gate = world().levelDots->getLevelDot("starGate_fuel_1")->bounds(*platform->stage);
+    tap({gate.x + gate.width / 2, gate.y + gate.height / 2});
+    platform->step(2000);
+    EXPECT_TRUE(world().viewMaster->isViewShowing("tollGatePopup", true));
 }
 
 TEST_F(MapViewTest, WhoTapsALevelWhileAnotherOneOpensByItselfGetsTheCardOfHis) {
@@ -606,64 +462,6 @@ TEST_F(MapViewTest, WhoTapsALevelWhileAnotherOneOpensByItselfGetsTheCardOfHis) {
         platform->step(4000);
         EXPECT_EQ(asked(), "") << after;
     }
-}
-
-TEST_F(MapViewTest, TheTruckDoesntJumpWhenALevelIsTappedOnItsWay) {
-    open(5);
-    const auto truck = [&] { return clips::FindChild::byName("truck", platform->stage.get())->bounds(*platform->stage).x; };
-    for (const char* const tapped : {"land001_lvl0005", "land001_lvl0002"}) {
-        driveByItself();
-        const double before = truck();
-        tap(placeOf(tapped));
-        EXPECT_NEAR(truck(), before, 250) << tapped;  // it drives on for 70 ms
-        platform->step(4000);
-        levels::PopupLevelStart::getInstance(world()).close();
-        platform->step(1000);
-    }
-}
-
-TEST_F(MapViewTest, TheLevelThatHeHasChosenKeepsItsWayAlsoIfTheTruckWasDrivingThere) {
-    open(5);
-    for (const bool isHeld : {true, false}) {
-        driveByItself();
-        EXPECT_TRUE(!isHeld || world().mapView->holdTruck());
-        for (const char* const level : {"land001_lvl0005", "land001_lvl0002"}) {
-            platform->stage->tap(placeOf(level));
-            platform->step(100);
-        }
-        platform->step(3000);
-        EXPECT_EQ(asked(), "land001_lvl0005") << isHeld;
-        levels::PopupLevelStart::getInstance(world()).close();
-        platform->step(1000);
-    }
-}
-
-// He was in the store meanwhile.
-TEST_F(MapViewTest, TheTruckGoesOnToTheStopThatIsTappedWhileItDrivesThereByItself) {
-    open(5);
-    page(1);  // he sees the gate already
-    const auto& gate = world().metaData->get<content::StarGatesVO>("starGate_fuel_1");
-    values().setPlayerScalar(gate.uid, Locations::STATUS_JUST_UNLOCKED);
-    world().mapView->moveTruckToTollGate(gate, true);
-    platform->step(300);
-    ASSERT_TRUE(world().mapView->holdTruck());
-    const stage::Rect place = world().levelDots->getLevelDot(gate.uid)->bounds(*platform->stage);
-    tap({place.x + place.width / 2, place.y + place.height / 2});
-    int windows = 0;
-    for (int i = 0; i < 8; ++i, world().viewMaster->clearStackUntil("mapView")) {
-        platform->step(300);
-        windows += world().viewMaster->isViewShowing("tollGatePopup", true);
-    }
-    EXPECT_EQ(windows, 1);
-
-    page(-1);
-    driveByItself();
-    ASSERT_TRUE(world().mapView->holdTruck());
-    tap(placeOf("land001_lvl0005"));
-    platform->step(1500);
-    EXPECT_EQ(asked(), "land001_lvl0005");
-    const stage::Rect truck = clips::FindChild::byName("truck", platform->stage.get())->bounds(*platform->stage);
-    EXPECT_NEAR(truck.x + truck.width / 2, placeOf("land001_lvl0005").x, 1);
 }
 
 TEST_F(MapViewTest, ATapThatComesWhileAPopupLeavesIsNoHalfOfADoubleTap) {

@@ -137,6 +137,7 @@ TEST_F(NewspaperTest, AnUpgradeForCoinsAndGemsTakesBothOrNothingAndOneForEitherI
     EXPECT_EQ(has("ps_softCash"), 50);
     store::PopupMinimumPurchase::getInstance(world()).close();
     values().setPlayerScalar("ps_hardCash", 2);
+    platform->step(1000);  // he sees the price again
     tap("s_upgrade");
     EXPECT_EQ(has("up_only"), 1);
     EXPECT_EQ(has("ps_softCash"), 0);

@@ -63,26 +63,28 @@ TEST(DialogViewTest, TakesTapsAndKeysOnAStageOfItsOwn) {
 TEST(DialogViewTest, TheSecondHalfOfADoubleTapReachesNeitherTheNextDialogNorTheGame) {
     const auto platform = Platform::headless();
     int taps = 0;
-    platform->stage->addEventListener(stage::events::mouseDown, [&] { ++taps; });
+    const auto game = stage::Container::make();
+    game->drawing.rectangle({0, 0, 2048, 1536}, 0);
+    game->addEventListener(stage::events::mouseDown, [&] { ++taps; });
+    platform->stage->addChild(game);
     for (int i = 0; i < 2; ++i) platform->dialogs->show({"Lost", "Text", {"Retry"}});
     const auto stage = platform->above.stages()[0];
     const stage::Rect retry = stage->child<stage::Container>("dialog")->childByName("Retry")->bounds(*stage);
-    const auto press = [&](double aside = 0) {
+    const auto press = [&](int after, double aside = 0) {
         const stage::Point point{retry.x + retry.width / 2 + aside, retry.y + retry.height / 2};
-        platform->listener(point)->pointerPressed(point);
-        platform->listener(point)->pointerReleased(point);
-        platform->step(210);
+        platform->listener(point)->tap(point);
+        platform->step(after);
     };
-    press();
-    press();
+    press(210);
+    press(310);
     EXPECT_TRUE(platform->dialogs->current());
-    press();
+    press(210);
     EXPECT_FALSE(platform->dialogs->current());
-    press();
+    press(310);
     EXPECT_EQ(taps, 0);
-    press(50);
-    press();
-    EXPECT_EQ(taps, 2) << "elsewhere at once, and here soon";
+    press(0);
+    press(0, 50);
+    EXPECT_EQ(taps, 2) << "here soon, and elsewhere at once";
 }
 
 }  // namespace

@@ -12,21 +12,18 @@ namespace platform {
 namespace {
 
 // "a+1": a finger comes down at 100. "a>3": it goes to 300. "a-": it goes up. ".": some time passes. Gives what the game takes from that:
-// "1" is a tap, "1>3" a stroke, "(1)" a press that leads to nothing, and "&1" one that comes with another. At 0 there is a list, and at 4
-// its tab. "a+1,": no time passes.
+// "1" is a tap, "1>3" a stroke, and "(1)" a press that leads to nothing. At 0 there is a list, and at 4 its tab. "a+1,": no time passes.
 std::string taken(const std::string& fingers) {
     base::SteppedTime time;
     std::string taps;
     stage::Point pressed;
-    bool dragsList = false, along = false;
+    bool dragsList = false;
     const auto number = [](stage::Point place) { return fmt::format("{:g}", place.x / 100); };
     const auto point = [&](Fingers::Act act, stage::Point place) {
-        const bool isAlong = act == &stage::Stage::pressAlong;
-        if (isAlong || act == &stage::Stage::pointerPressed) pressed = place, dragsList = place.x == 0, along = isAlong;
+        if (act == &stage::Stage::pointerPressed) pressed = place, dragsList = place.x == 0;
         if (act != &stage::Stage::pointerReleased) return;
         dragsList = false;
         if (!taps.empty()) taps += ' ';
-        if (along) taps += '&';
         if (place.x == nowhere.x)
             taps += "(" + number(pressed) + ")";
         else
@@ -57,7 +54,7 @@ TEST(ManyFingersTest, TakeTurns) {
     } cases[] = {
         {"two quick thumbs", "a+1 b+5 a- a+2 b- a-", "1 5 2"},
         {"the second one is quicker", "a+1 b+5 b- a-", "1 5"},
-        {"both at once", "a+1, b+5 a- b-", "1 &5"},
+        {"both at once", "a+1, b+5 a- b-", "1 5"},
         {"one after the other in one long frame", "a+1, a-, b+5, b-", "1 5"},
         {"they slip", "a+1 a>1.6 b+5 b>5.6 a- b-", "1>1.6 5>5.6"},
         {"one slips beside a stroke", "a+1 a>1.6 b+5 b>7 a- b-", "1>1.6 5>7"},

@@ -239,7 +239,7 @@ TEST_F(ScriptTest, AGroupCanBeClicked) {
     context.dispatcher->addKeyListener("hit", [&] { ++clicks; });
     script(R"(<group x="100" y="100" w="200" h="100"><event key="hit" onclick="true" loop="true" repeat="1" killDob="true"/></group>)");
     const auto click = [&] {
-        platform->step(20);
+        platform->step(stage::doubleTap);
         context.stage->pointerPressed({150, 150});
         context.stage->pointerReleased({150, 150});
         platform->step(20);

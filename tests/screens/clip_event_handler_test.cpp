@@ -23,7 +23,7 @@ struct TestPopup : ClipEventHandler {
 
     std::function<void()> building = [] {};
     int firstTimes = 0, times = 0, ends = 0;
-    using ClipEventHandler::description_, ClipEventHandler::setDefaultButton, ClipEventHandler::slideOut;
+    using ClipEventHandler::description_, ClipEventHandler::setDefaultButton;
     stage::DisplayObject* tapped = nullptr;
     void selectItemObj(stage::DisplayObject& object) override { tapped = &object; }
 
@@ -131,18 +131,6 @@ TEST_F(PopupTest, IsThereAtOnceOnSlowDevices) {
     EXPECT_EQ(game.pauseAnimControl->durationModifier, 1) << "all else takes its time";
 }
 
-TEST_F(PopupTest, MayLeaveTheScreenBeforeItCloses) {
-    const auto popup = make("shop");
-    popup->open();
-    platform->step(1000);
-    popup->slideOut();
-    platform->step(2000);
-    EXPECT_TRUE(popup->isOpen());
-    popup->slideOutThenClose();
-    platform->step(50);
-    EXPECT_FALSE(popup->isOpen());
-}
-
 TEST_F(PopupTest, ButtonsOfOneNameAreToldApart) {
     const auto popup = make("shop");
     const auto clip = system.uiFactory->getMovieClip("shop");
@@ -170,8 +158,8 @@ TEST_F(PopupTest, TheSecondHalfOfADoubleTapPressesNothing) {
     game.stage->pointerPressed(place);
     game.stage->pointerReleased(place);
     popup->open();
-    for (const char* heard : {"", "left "}) {
-        platform->step(300);
+    for (const auto& [wait, heard] : {std::pair(250, ""), {350, "left "}}) {
+        platform->step(wait);
         game.stage->pointerPressed(place);
         game.stage->pointerReleased(place);
         EXPECT_EQ(taps, heard);
@@ -194,66 +182,19 @@ TEST_F(PopupTest, TwoQuickThumbsPressTwoButtonsOneAfterTheOther) {
     const auto popup = make("bank");
     popup->open();
     platform->step(1000);
-    for (const char* const button : {"left", "right", "right"}) tapButton("bank", button);
-    EXPECT_EQ(taps, "left right ");
-    platform->step(1000);
-    EXPECT_EQ(taps, "left right ");
-    for (const char* const button : {"left", "right", "left"}) tapButton("bank", button);
-    platform->step(1000);
-    EXPECT_EQ(taps, "left right left right left ");
-
-    taps.clear();
-    const auto place = [this](const char* button) { return clips::FindChild::byName(button, game.stage.get())->toGlobal({50, 20}); };
-    for (const char* const button : {"left", "right", "left", "right"}) {
-        game.stage->pointerPressed(place(button));
-        platform->step(100);
-        game.stage->pointerReleased(place(button));
-    }
-    platform->step(1500);
-    EXPECT_EQ(taps, "left right left right ") << "the last finger was still down when the second tap had its turn";
-
-    taps.clear();
-    popup->description_.costs = {"right"};
-    for (const char* const button : {"left", "right", "left"}) tapButton("bank", button);
-    EXPECT_EQ(taps, "left ") << "the first one may have changed its price";
+    for (const char* const button : {"left", "right", "right", "left"}) tapButton("bank", button);
+    EXPECT_EQ(taps, "left right left ");
     platform->step(1000);
     EXPECT_EQ(taps, "left right left ");
 
     taps.clear();
-    for (const char* const button : {"right", "left", "right", "left", "right"}) tapButton("bank", button);
-    platform->step(310);
-    EXPECT_EQ(taps, "right left right left ") << "only prices wait";
-    platform->step(1000);
-    EXPECT_EQ(taps, "right left right left right ");
-
-    taps.clear();
-    for (const char* const button : {"right", "left", "right", "left", "right"}) tapButton("bank", button);
-    auto& other = *clips::FindChild::byName("left", platform->stage.get());
-    other.visible = false;
-    platform->step(1000);
-    other.visible = true;
-    EXPECT_EQ(taps, "right left right ") << "what was to lead to the last price has gone";
-
-    taps.clear();
-    popup->description_.costs = {"left", "right"};
-    for (const char* const button : {"left", "right", "left"}) tapButton("bank", button);
-    platform->step(1000);
-    EXPECT_EQ(taps, "left right ") << "nobody knows yet what it costs by then";
     popup->description_.costs = {"right"};
-
-    taps.clear();
-    for (const char* const button : {"left", "right", "left"}) tapButton("bank", button);
-    clips::FindChild::byName("right", platform->stage.get())->visible = false;
+    for (const char* const button : {"left", "right", "left", "btn_close", "right"}) tapButton("bank", button);
     platform->step(1000);
-    EXPECT_EQ(taps, "left left ") << "it is no longer sold";
-
-    taps.clear();
-    for (const char* const button : {"left", "btn_close", "right"}) tapButton("bank", button);
-    platform->step(1000);
-    EXPECT_EQ(taps, "left ") << "the popup has gone";
+    EXPECT_EQ(taps, "left right left ") << "then the popup has gone";
 }
 
-TEST_F(PopupTest, WhoTapsOnWhileAPopupLeavesMeansWhatLiesBehindIt) {
+TEST_F(PopupTest, WhatLiesBehindAPopupCanBeTappedAsSoonAsThatIsAnswered) {
     const auto bank = make("bank"), shop = make("shop");
     bank->open();
     platform->step(1000);
@@ -271,66 +212,26 @@ TEST_F(PopupTest, WhoTapsOnWhileAPopupLeavesMeansWhatLiesBehindIt) {
     tap(places["left"]);
     platform->step(200);
     tap(places["right"]);
-    EXPECT_EQ(taps, "") << "it is still there";
+    EXPECT_EQ(taps, "left right ") << "the picture of the other one still slides out";
     platform->step(1500);
     EXPECT_EQ(taps, "left right ");
 
     closeShop();
-    platform->step(300);
+    platform->step(150);
     tap(places["btn_close"]);
     platform->step(1500);
-    EXPECT_TRUE(bank->isVisible()) << "he has only seen that the first one goes";
+    EXPECT_TRUE(bank->isVisible()) << "that was a double tap";
 
     taps.clear();
     shop->open();
     platform->step(1000);
-    tap(places["btn_close"]);
-    platform->stage->pressAlong({places["btn_close"].x + 95, places["btn_close"].y});
-    platform->stage->pointerReleased({places["btn_close"].x + 95, places["btn_close"].y});
-    platform->step(1500);
-    EXPECT_TRUE(bank->isVisible()) << "nor with the other thumb";
-
-    bank->control().nextButton = "left";
-    closeShop();
-    platform->step(400);
     platform->stage->pointerPressed(places["left"]);
+    shop->slideOutThenClose();
     platform->step(100);
-    EXPECT_FALSE(shop->isOpen());
     platform->stage->pointerReleased(places["left"]);
-    platform->step(500);
-    EXPECT_EQ(taps, "left ") << "the finger has come down before, and is lifted afterwards";
-
-    for (const bool wasDown : {false, true}) {
-        taps.clear();
-        shop->open();
-        platform->step(1000);
-        if (wasDown) platform->stage->pointerPressed(places["left"]);
-        shop->slideOutThenClose();
-        platform->step(100);
-        wasDown ? platform->stage->pointerReleased(places["left"]) : tap(places["left"]);
-        platform->step(100);
-        tap(places["right"]);
-        platform->step(1500);
-        EXPECT_EQ(taps, "right ") << "it goes by itself, and he meant to close it";
-    }
-
-    stage::DisplayObject& right = *clips::FindChild::byName("right", platform->stage.get());
-    right.y += 300;
-    const stage::Point onNextPage = right.toGlobal({50, 20});
-    right.y -= 300;
-    clips::FindChild::byName("left", platform->stage.get())->addEventListener(stage::events::click, [&right] { right.y += 300; });
-    closeShop();
-    tap(places["left"]);
-    platform->step(150);
-    tap(onNextPage);
-    platform->step(1500);
-    EXPECT_EQ(taps, "left right ") << "he knows what lies on the next page";
-
-    closeShop();
-    tap(places["left"]);
-    bank->close();
-    platform->step(1500);
-    EXPECT_EQ(taps, "") << "nobody is there any more";
+    platform->step(100);
+    tap(places["right"]);
+    EXPECT_EQ(taps, "right ") << "the finger had come down on what has gone by itself";
 }
 
 TEST_F(PopupTest, AGameThatPlaysByItselfPressesTheDefaultButton) {
@@ -382,21 +283,20 @@ TEST_F(PopupTest, AButtonIsDownAsLongAsAFingerRestsOnIt) {
     EXPECT_EQ(look(), "up") << "another thumb has pressed another one";
 }
 
-TEST_F(PopupTest, APriceFadesInUntilATapOnItCounts) {
+TEST_F(PopupTest, APriceCountsOnceItCanHaveBeenRead) {
     const auto popup = make("shop");
     popup->description_.costs = {"left"};
     popup->open();
     platform->step(500);
     const auto* const price = clips::FindChild::byName<stage::Clip>("left", platform->stage.get());
-    const auto opacity = [&](const char* button) { return clips::FindChild::byName(button, platform->stage.get())->alpha; };
-    EXPECT_LT(price->alpha, 0.5);
-    EXPECT_EQ(opacity("right"), 1);
+    EXPECT_FALSE(price->counts);
+    EXPECT_TRUE(clips::FindChild::byName("right", platform->stage.get())->counts);
     platform->stage->pointerMoved(price->toGlobal({50, 20}));
     platform->stage->pointerPressed(price->toGlobal({50, 20}));
     EXPECT_FALSE(clips::FindChild::byName("down", price)->visible) << "it doesn't look pressed either";
     platform->step(1000);
     platform->stage->pointerReleased(price->toGlobal({50, 20}));
-    EXPECT_EQ(price->alpha, 1);
+    EXPECT_TRUE(price->counts);
     EXPECT_EQ(taps, "");
     tapButton("shop", "left");
     EXPECT_EQ(taps, "left ");
@@ -404,9 +304,9 @@ TEST_F(PopupTest, APriceFadesInUntilATapOnItCounts) {
     popup->close();
     popup->open();
     platform->step(500);
-    EXPECT_LT(price->alpha, 0.5);
+    EXPECT_FALSE(price->counts);
     popup->disconnectButton("left");
-    EXPECT_EQ(price->alpha, 1) << "it is a picture now";
+    EXPECT_TRUE(price->counts) << "it is a picture now";
 }
 
 TEST_F(PopupTest, AButtonThatSlidesOffTheFingerIsMeantAndOneThatOnlyPassesBelowItIsNot) {
@@ -505,7 +405,7 @@ TEST_F(PopupTest, MayCloseAtAnyMoment) {
     std::shared_ptr<TestPopup> sudden;
     sudden = std::make_shared<TestPopup>(game, "sudden", std::vector<PageButton>{{"now", [&] { views.clearStackUntil("mapView"); }}});
     sudden->open();
-    platform->step(100);
+    platform->step(300);
     tapButton("sudden", "now");
     EXPECT_FALSE(sudden->isOpen());
     platform->step(1000);
@@ -534,9 +434,6 @@ TEST_F(PopupTest, TheBackKeyClosesOneAfterTheOther) {
     a->open();
     platform->step(600);
     a->selectItem("some_tab");
-    EXPECT_TRUE(views.onBackButtonHandler());
-    platform->step(600);
-    EXPECT_TRUE(a->isOpen()) << "too soon after the tap";
     EXPECT_TRUE(views.onBackButtonHandler());
     platform->step(600);
     EXPECT_FALSE(a->isOpen());
@@ -584,8 +481,6 @@ TEST_F(PopupTest, TheRefreshPopupStartsOneRefresh) {
     platform->step(500);
     EXPECT_TRUE(PopupRefreshGame::getInstance(game).isVisible());
     for (int tap = 0; tap < 2; ++tap) tapButton("popup_system_error", "s_refresh_game_button");
-    platform->step(320);
-    tapButton("popup_system_error", "s_refresh_game_button");
     platform->step(1000);
     EXPECT_EQ(refreshes, 1);
     EXPECT_EQ(shown, 1);
@@ -694,22 +589,7 @@ TEST_F(LateArtTest, APopupThatIsClosedBeforeAnybodySawItStaysAway) {
     EXPECT_TRUE(views.scrimStack().empty());
     EXPECT_EQ(game.popupLayer->childCount(), 0u);
     popup->open();
-    EXPECT_TRUE(isSeen()) << "at once: its art is there";
-}
-
-TEST_F(PopupTest, TheOtherThumbMeansNothingBehindAPopupThatIsClosedSoon) {
-    const auto bank = make("bank"), shop = make("shop");
-    bank->open();
-    platform->step(1000);
-    const auto place = [&](const char* name) { return clips::FindChild::byName(name, platform->stage.get())->toGlobal({50, 20}); };
-    const stage::Point close = place("btn_close"), right = place("right");
-    shop->open();
-    platform->step(650);
-    tap(close);
-    platform->stage->pressAlong(right);
-    platform->stage->pointerReleased(right);
-    platform->step(1500);
-    EXPECT_EQ(taps, "");
+    EXPECT_TRUE(turnUntil([this] { return isSeen(); })) << "it hadn't waited for its art";
 }
 
 }  // namespace

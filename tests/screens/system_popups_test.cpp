@@ -172,8 +172,6 @@ TEST_F(SystemPopupTest, NobodyGetsAroundAForcedUpdate) {
     press("s_system_update_continue");
     platform->step(100);
     PopupMobileUpdate::show(game);  // while the message slides out
-    EXPECT_FALSE(PopupNotice::getInstance(game).isForcedUpdate());
-    platform->step(700);
     EXPECT_TRUE(PopupNotice::getInstance(game).isForcedUpdate());
 }
 

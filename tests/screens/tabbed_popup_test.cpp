@@ -75,9 +75,7 @@ TEST_F(TabbedPopupTest, TapsGoToThePanelThatShowsAndATabLeftOutLeavesNoGap) {
         EXPECT_EQ(after("buy"), "buys coins ");
         EXPECT_EQ(after("btn_tab1"), "-coins +gems ");
         EXPECT_EQ(after("buy"), "buys gems ");
-        EXPECT_EQ(after("btn_close"), "");
-        platform->step(1000);
-        EXPECT_EQ(heard, "-gems ");
+        EXPECT_EQ(after("btn_close"), "-gems ");
     }
     hasBundles = true;
     shop->open("BUNDLES");

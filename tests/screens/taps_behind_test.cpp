@@ -46,20 +46,6 @@ TEST_F(TapsBehindTest, WhoGoesOnCookingWhileThePausePopupLeavesCooks) {
     EXPECT_TRUE(clips::FindChild::byName("p_patty_final_product_bubble", &stage()));
 }
 
-TEST_F(TapsBehindTest, AButtonThatDoesntAnswerYetCountsWhenItIsTappedAgain) {
-    enterAlone("land001_lvl0003");
-    const stage::Point pause = middleOf("btn_pause");
-    world().kitchenController->pauseGame();
-    platform->step(1500);
-    tapAndWait("s_pause_resume", 100);
-    tap(pause);
-    platform->step(500);
-    EXPECT_FALSE(world().viewMaster->popupShowing());
-    tap(pause);
-    platform->step(1000);
-    EXPECT_TRUE(world().viewMaster->popupShowing());
-}
-
 TEST_F(TapsBehindTest, AFingerThatOutlastsAPopupCanStillScrollTheListBelow) {
     start();
     guide::PopupCollections::show(world());
@@ -170,29 +156,13 @@ TEST_F(TapsBehindTest, WhatTheMapHasToSayWaitsForWhatIsTappedOnItsBars) {
 
 TEST_F(TapsBehindTest, WhatCanWaitComesAfterTheLevelThatIsTappedBehindAPopup) {
     start();
-    const auto show = [this] { guide::PopupCollections::show(world()); };
-    for (const bool isOffer : {false, true}) {
-        leaveSettings();
-        isOffer ? world().mapEvents->offer(show) : world().mapEvents->addPatientCallback(show);
-        tapAndWait("land001_lvl0001", 5000);
-        EXPECT_TRUE(world().viewMaster->isViewShowing("popupLevelStart", true));
-        world().viewMaster->closePopup();
-        platform->step(1000);
-        EXPECT_TRUE(world().viewMaster->isViewShowing("Collections", true));
-        world().viewMaster->closePopup();
-    }
-}
-
-TEST_F(TapsBehindTest, NothingOpensOnTheMapBetweenTheBeginningAndTheEndOfATap) {
-    start();
-    platform->step(1000);
-    stage().pointerPressed({1000, 600});
+    leaveSettings();
     world().mapEvents->addMapShownCallback([this] { guide::PopupCollections::show(world()); });
-    platform->step(300);
-    EXPECT_FALSE(world().viewMaster->popupShowing());
+    tapAndWait("land001_lvl0001", 5000);
+    EXPECT_TRUE(world().viewMaster->isViewShowing("popupLevelStart", true));
+    world().viewMaster->closePopup();
     platform->step(1000);
-    EXPECT_TRUE(world().viewMaster->popupShowing()) << "a finger may rest there";
-    stage().pointerReleased({1000, 600});
+    EXPECT_TRUE(world().viewMaster->isViewShowing("Collections", true));
 }
 
 TEST_F(TapsBehindTest, NothingIsBoughtBehindAPopupThatLeaves) {

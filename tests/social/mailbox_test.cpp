@@ -174,7 +174,7 @@ TEST_F(MailboxTest, WhoTicksNobodySendsToAllWhoAreListed) {
     for (int half = 0; half < 2; ++half) {  // of a double tap
         platform->stage->pointerPressed({name.x + 20, name.y + 20});
         platform->stage->pointerReleased({name.x + 20, name.y + 20});
-        platform->step(350);
+        platform->step(250);
     }
     list.selectItem("s_msg_friend_selector_send_request");
     platform->step(1500);

@@ -22,6 +22,7 @@ protected:
         return object ? object->name : "";
     }
     void tap(Point position) {
+        top->advance(doubleTap);
         top->pointerPressed(position);
         top->pointerReleased(position);
     }

@@ -40,10 +40,7 @@ struct GachaTest : StoreTest {
         PopupGachaMachineMain::show(world());
         platform->step(1500);
     }
-    void press() const {
-        popup().selectItem("btn_purchase_gacha");
-        platform->step(400);
-    }
+    void press() const { tapOn("btn_purchase_gacha", 400); }
     void playFreeTurn() const {
         press();
         platform->step(10000);
@@ -126,7 +123,7 @@ TEST_F(GachaTest, AFingerThatWasDownBeforeThePriceCouldBeReadPaysNoTurnHoweverLa
 TEST_F(GachaTest, AFingerThatMeantSomethingElseUsesUpNoFreeTurnButWhoOpensTheMachineMayPlayAtOnce) {
     for (const bool byItself : {true, false}) {
         byItself ? popup().open() : popup().openForPlayer();
-        platform->step(100);
+        platform->step(250);
         press();
         EXPECT_EQ(machine().getCurrentTurnNumber(), byItself ? 0 : 1);
         platform->step(byItself ? 1000 : 10000);

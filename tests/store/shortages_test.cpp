@@ -163,15 +163,6 @@ TEST_F(ShortagesTest, ATapTooManyCostsNothing) {
         EXPECT_TRUE(debug::PopupPreview::showNow(world(), popup));
         platform->step(450);
     };
-    const auto tapOn = [this](const char* button) {
-        const auto* const found = clips::FindChild::byName(button, world().popupLayer.get());
-        if (!found) return;  // the popup has closed
-        const stage::Rect box = found->bounds(*platform->stage);
-        const stage::Point middle{box.x + box.width / 2, box.y + box.height / 2};
-        platform->stage->pointerPressed(middle);
-        platform->stage->pointerReleased(middle);
-        platform->step(450);
-    };
     const auto goods = [this] {
         return std::array{has("ps_hardCash"), has("ps_softCash"), static_cast<double>(world().kitchenController->playing())};
     };
@@ -202,11 +193,6 @@ TEST_F(ShortagesTest, ATapTooManyCostsNothing) {
         EXPECT_NE(goods(), before);
         world().viewMaster->clearStackUntil("View");
     }
-    world().nativeShell->game.isTutorialShowing = [] { return true; };
-    const double gems = has("ps_hardCash");
-    open("PopupBuyStarTickets");
-    tapOn("purchase_btn");
-    EXPECT_LT(has("ps_hardCash"), gems) << "a lesson takes the tap as done";
 }
 
 struct LastChanceTest : ShortagesTest, testing::WithParamInterface<const char*> {
@@ -214,10 +200,10 @@ struct LastChanceTest : ShortagesTest, testing::WithParamInterface<const char*> 
     bool isOffered() {
         for (int frame = 0; frame < 20000 && !popup<levels::PopupLastChance>().isOpen(); ++frame) platform->step(17);
         for (const char* const button : {"s_buy_now", "btn_close", "s_buy_now", "s_buy_now", "s_buy_now"})
-            tap<levels::PopupLastChance>(button, 450);  // by a finger that still cooks
-        for (int i = 0; i < 20; ++i) {                  // thumbs that drum blindly
+            tapOn(button);              // by a finger that still cooks
+        for (int i = 0; i < 20; ++i) {  // thumbs that drum blindly
             platform->stage->tap({5, 700});
-            tap<levels::PopupLastChance>("s_buy_now", 200);
+            tapOn("s_buy_now", 200);
         }
         platform->step(1000);
         return popup<levels::PopupLastChance>().isVisible();

@@ -33,7 +33,7 @@ struct StoreTest : game::GameTest {
         PopupStore::show(world(), tab);
         platform->step(1500);
     }
-    void tap(const char* button, int after = 1500) {
+    void tap(const char* button, int after = 2200) {
         store().selectItem(button);
         platform->step(after);
     }
@@ -82,50 +82,25 @@ TEST_F(StoreTest, ABetterGrillTakesThePlaceOfTheOldOneAndCooksFasterInTheNextLev
     EXPECT_EQ(grills.front()->machineVO.uid, "app_grill_3");
 }
 
-TEST_F(StoreTest, QuickThumbsBuyOneAfterTheOther) {
-    for (const int pace : {50, 80, 110, 150, 200, 250}) {
-        SCOPED_TRACE(pace);
-        for (const char* const uid : {"up_grill", "up_buns", "up_soda"}) values().setPlayerScalar(uid, 0);
-        for (const char* const better : {"app_grill", "app_buns", "app_soda"}) values().setPlayerScalar(better, 1);
-        values().setPlayerScalar("ps_softCash", 10000);
-        values().setPlayerScalar("highest_level", 20);
-        open("");
-        const stage::Point price = middleOf("btn_upgrade"), grill = middleOf("PREFIX_UPGRADE_0"), buns = middleOf("PREFIX_UPGRADE_1"),
-                           soda = middleOf("PREFIX_UPGRADE_2");
-        tapAll({price, price, buns, price, price, soda, price}, pace);
-        platform->step(1000);
-        EXPECT_EQ(has("up_grill"), 1);
-        EXPECT_EQ(has("up_buns"), 1);
-        EXPECT_EQ(has("up_soda"), 1);
-        tapAll({grill, price, grill, price, grill, price}, pace);
-        platform->step(1000);
-        EXPECT_EQ(has("up_grill"), 2) << "he has chosen it once";
-
-        values().setPlayerScalar("ps_softCash", coinsFor(*nextUpgradeOf(world(), set("up_soda"))));
-        tapAll({soda, price, grill, price}, pace);
-        platform->step(1500);
-        EXPECT_EQ(has("up_soda"), 2);
-        EXPECT_EQ(has("up_grill"), 2);
-        EXPECT_TRUE(PopupMinimumPurchase::getInstance(world()).isVisible()) << "he is told what he lacks";
-        world().viewMaster->clearStackUntil("mapView");
-    }
-}
-
-TEST_F(StoreTest, WhoIsQuickWithCoinsPaysNoGemsUnseen) {
-    values().setPlayerScalar("up_grill", 3);
-    values().setPlayerScalar("app_grill_4", 1);
+// Who goes on tapping there hasn't looked yet.
+TEST_F(StoreTest, NobodyPaysAPriceThatHeCantHaveRead) {
     values().setPlayerScalar("ps_softCash", 10000);
-    values().setPlayerScalar("ps_hardCash", 100);
     open("");
-    tapAll({middleOf("PREFIX_UPGRADE_1")}, 100);
-    const stage::Point price = middleOf("btn_upgrade"), grill = middleOf("PREFIX_UPGRADE_0"), buns = middleOf("PREFIX_UPGRADE_1");
-    tapAll({grill, price, buns, price}, 110);
+    const stage::Point price = middleOf("btn_upgrade"), buns = middleOf("PREFIX_UPGRADE_1"), grill = middleOf("PREFIX_UPGRADE_0");
+    for (const int pace : {50, 110, 250, 400, 700}) {
+        SCOPED_TRACE(pace);
+        const double before = has("ps_softCash");
+        tapAll({buns, price, price, grill, price, price, price}, pace);
+        EXPECT_EQ(has("ps_softCash"), before);
+        platform->step(1000);
+    }
+    tapAll({price, price}, 250);
+    EXPECT_EQ(has("up_grill"), 1);
     platform->step(1000);
-    EXPECT_EQ(has("up_buns"), 1) << "coins may be paid at once";
-    EXPECT_EQ(has("ps_hardCash"), 100);
-    tapAll({grill, price}, 900);
-    EXPECT_EQ(has("up_grill"), 4);
-    EXPECT_LT(has("ps_hardCash"), 100);
+    tapAll({price}, 2200);
+    EXPECT_EQ(has("up_grill"), 1) << "the next price has just come";
+    tapAll({price}, 250);
+    EXPECT_EQ(has("up_grill"), 2);
 }
 
 TEST_F(StoreTest, OfTwoPricesTheOneIsPaidThatWasTapped) {

@@ -21,7 +21,6 @@
 #include "kitchen/customers/customer_model.h"
 #include "kitchen/customers/customer_view.h"
 #include "kitchen/kitchen.h"
-#include "kitchen/machines/machine_controller.h"
 #include "kitchen/machines/product_factory.h"
 #include "kitchen/rules/power_up_controller.h"
 #include "reel/task_anim.h"
@@ -291,14 +290,6 @@ void CustomerController::selectElement(const TouchData& tapped) {
     const auto* const touch = dynamic_cast<const CustomerTouchData*>(tapped.get());
     const auto view = touch ? getCustomerView(touch->slot) : nullptr;
     if (!view) return;
-    // Who is served before that may order again. A lesson knows what it wants.
-    CustomerModel& guest = *getCustomer(touch->slot);
-    const bool isServedBefore = std::ranges::any_of(kitchen.avatar->errands(), [&](const ActionData& errand) {
-        const auto* const other = dynamic_cast<const CustomerTouchData*>(errand.touchData.get());
-        return other && other->slot == touch->slot;
-    });
-    const auto brought = kitchen.machines->mayCarryThen();
-    if (brought && !isServedBefore && !context.tutorials->isShowing() && !guest.takesOneOf(*brought)) return guest.refuse();
     view->orderBubble->selectElement();
     const stage::DisplayObject& sprite = *view->displayObj();
     kitchen.avatar->actionQueue().addGoToAction(

@@ -76,8 +76,8 @@ bool CustomerModel::step() {
     if (isWaiting() && context_.tutorials->isEnabled() && context_.tutorials->isShowing()) return false;
     if (time() < nextUpdate_) return false;
     // What he does when the time of a state is over. Whoever is gone only waits for his drops to be collected.
-    static constexpr void (CustomerModel::*next[])() = {&CustomerModel::decide, &CustomerModel::order,      &CustomerModel::wait,
-                                                        &CustomerModel::wait,   &CustomerModel::celebrated, &CustomerModel::leaveServed,
+    static constexpr void (CustomerModel::*next[])() = {&CustomerModel::decide,    &CustomerModel::order,      &CustomerModel::wait,
+                                                        &CustomerModel::wait,      &CustomerModel::celebrated, &CustomerModel::leaveServed,
                                                         &CustomerModel::leaveAngry};
     if (state_ == STATE_LEAVING) return !kitchen_.lootDrops->isDropInSlot(slot);
     const auto action = next[state_];
@@ -256,25 +256,13 @@ void CustomerModel::doAction() {
             applyOnce(context_.metaData->getConstantsString("c_addon_reward"));
         }
     }
-    if (taken) return;
-    refuse();
-    context_.log->info("----- No valid products to serve -----", this);
-    logProductsOrdered();
-    kitchen_.avatar->logAvatarProducts();
-}
-
-// Before he has ordered nobody knows.
-bool CustomerModel::takesOneOf(const std::vector<std::shared_ptr<Product>>& brought) const {
-    return !canBeServed() || std::ranges::any_of(brought, [&](const auto& product) {
-        return product->productVO().hasTag("@bene") || currOrder().wants(*product);
-    });
-}
-
-void CustomerModel::refuse() {
-    if (time() < quietUntil_) return;
+    if (taken || carried.empty()) return;
     context_.audio->play("snd_error");
     view_->orderBubble->refuse();
     if (!canBeServed()) kitchen_.view->showDropped(view_->orderBubble->middle());
+    context_.log->info("----- No valid products to serve -----", this);
+    logProductsOrdered();
+    kitchen_.avatar->logAvatarProducts();
 }
 
 // The dish itself takes the place of the one that was ordered.
@@ -284,13 +272,11 @@ bool CustomerModel::handOver(const std::shared_ptr<Product>& product) {
     kitchen_.avatar->removeAvatarProduct(*product);
     currOrder().swapOrder(ordered, product, true);
     servedProduct_ = product->productUID();
-    quietUntil_ = time() + doubleTap;
     orderChanged();
     return true;
 }
 
 void CustomerModel::giveGift(const Product& gift) {
-    quietUntil_ = time() + doubleTap;
     context_.grindableGoals->trackServeBene(gift, *this);
     if (const double hearts = gift.heartRewards(); hearts > 0)
         reel::TaskAnim::make(*kitchen_.animList, {.wait = 1})->addTask(base::guarded(this, [this, hearts] {

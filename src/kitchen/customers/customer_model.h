@@ -45,10 +45,7 @@ public:
     // Orders, in the order in which they are served
     CustomerOrder& currOrder() const { return *orders_[current_]; }
     const Orders& getCustomerOrders() const { return orders_; }
-    void doAction();  // the chef has arrived, and hands over what fits
-    // False when he wants nothing of that: the player hears "no" instead.
-    bool takesOneOf(const std::vector<std::shared_ptr<Product>>& brought) const;
-    void refuse();
+    void doAction();      // the chef has arrived, and hands over what fits
     bool serveOrder();    // a power-up serves the order. False when there was nothing to serve
     void orderChanged();  // shows it
     void logProductsOrdered() const;
@@ -118,8 +115,7 @@ private:
     const std::shared_ptr<CustomerView> view_;
     const Orders orders_;
     std::size_t current_ = 0;
-    std::string servedProduct_;    // the last dish that the chef has handed over
-    std::int64_t quietUntil_ = 0;  // the second half of the double tap that served him asks for nothing
+    std::string servedProduct_;  // the last dish that the chef has handed over
     Twists twists_;
 
     CustomerState state_ = STATE_IDLE;

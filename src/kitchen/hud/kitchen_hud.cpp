@@ -2,10 +2,8 @@
 
 #include <map>
 #include <string_view>
-#include <utility>
 
 #include "assets/ui_factory.h"
-#include "base/has.h"
 #include "clips/find_child.h"
 #include "clips/recyclable.h"
 #include "content/meta_data.h"
@@ -13,7 +11,6 @@
 #include "content/scaling.h"
 #include "frame/key_dispatcher.h"
 #include "game/corvane_context.h"
-#include "guide/tutorial_controller.h"
 #include "kitchen/customers/loot_drops.h"
 #include "kitchen/hud/hud_parts.h"
 #include "kitchen/hud/mode_info.h"
@@ -27,8 +24,6 @@
 #include "kitchen/rules/power_up_controller.h"
 #include "map/worlds.h"
 #include "reel/task_anim.h"
-#include "screens/view_master.h"
-#include "stage/tap.h"
 
 namespace kitchen {
 namespace {
@@ -90,39 +85,14 @@ void KitchenHudController::connectElement(IKitchenUserControl& userControl) {
     if (pauseButton_) userControl.ConnectElement(pauseButton_, ctHUD, std::make_shared<HudTouchData>(pauseButton));
 }
 
-// While the menu is open, only the menu hears taps. What hides for a power-up hears them once it is back, unless the finger has only gone
-// on tapping: another one may lie there by now.
+// What doesn't show hears nothing. While the menu is open, only the menu does.
 void KitchenHudController::selectElement(const TouchData& tapped) {
     const auto* const touched = dynamic_cast<const HudTouchData*>(tapped.get());
-    if (!touched || !menu_) return;
-    const stage::Point press = context.stage->pressedAt();
-    if (!kitchen.view->hudLayer->visible) {
-        const bool isAnother = tapped != last_ && !stage::Tap::areNear(lastPress_, press, 2 * stage::Tap::near);
-        if (isAnother && kitchen.powerUps->letsTapsThrough() && !base::has(whileHidden_, tapped)) whileHidden_.push_back(tapped);
-        return;
-    }
-    last_ = tapped;
-    lastPress_ = press;
-    if (menu_->selectElement(*touched) || menu_->opened()) return;
+    if (!touched || !menu_ || !kitchen.view->hudLayer->visible || menu_->selectElement(*touched) || menu_->opened()) return;
     if (touched->button == pauseButton)
         context.kitchenController->pauseGame();
     else
         heldPowerUps_->selectElement(*touched);
-}
-
-void KitchenHudController::comesBack() {
-    for (const TouchData& tapped : std::exchange(whileHidden_, {})) {
-        if (!kitchen.playing() || context.viewMaster->popupShowing() || context.tutorials->isShowing()) return;
-        const bool isGuest = !dynamic_cast<const HudTouchData*>(tapped.get());
-        if (!isGuest || kitchen.powerUps->powerupClicked) kitchen.selectElement(isGuest ? ctCustomerBubble : ctHUD, tapped);
-    }
-}
-
-bool KitchenHudController::keepsGuest(const TouchData& tapped) {
-    const auto* const before = whileHidden_.empty() ? nullptr : dynamic_cast<const HudTouchData*>(whileHidden_.back().get());
-    if (!before || !heldPowerUps_->needsCustomer(*before)) return false;
-    whileHidden_.push_back(tapped);
-    return true;
 }
 
 void KitchenHudController::destroy() {
@@ -135,7 +105,6 @@ void KitchenHudController::destroy() {
     goals_ = nullptr;
     menu_ = nullptr;
     heldPowerUps_ = nullptr;
-    whileHidden_.clear();
     if (effects_) effects_->removeFromParent();
     effects_ = nullptr;
 }

@@ -30,8 +30,6 @@ public:
     void connectElement(IKitchenUserControl& userControl) override;
     void selectElement(const TouchData& tapped) override;
     void destroy() override;
-    void comesBack();                          // after a power-up that it has made room for: what was tapped where it lies counts now
-    bool keepsGuest(const TouchData& tapped);  // for the power-up that was tapped there, and asks for one. False: it was none
 
     // Before the display shows, and once the level has ended, these do nothing.
     void updateOrderGoals();
@@ -58,9 +56,6 @@ private:
     std::shared_ptr<OrderGoalsView> goals_;
     std::shared_ptr<PowerUpMenu> menu_;
     std::shared_ptr<HeldPowerUps> heldPowerUps_;
-    TouchData last_;  // that has counted, and the finger that meant it
-    stage::Point lastPress_;
-    std::vector<TouchData> whileHidden_;
 };
 
 }  // namespace kitchen

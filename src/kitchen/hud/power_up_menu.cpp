@@ -234,19 +234,9 @@ void HeldPowerUps::hide(Place& place) {
     heartBeat->destroy(kitchen_.context.animControl);
 }
 
-const content::PowerUpsVO* HeldPowerUps::at(const HudTouchData& touched) const {
-    if (touched.button != heldIcon || touched.index >= static_cast<int>(places_.size())) return nullptr;
-    const Place& place = places_[touched.index];
-    return place.tappable != 0 ? place.powerUp : nullptr;
-}
-
 void HeldPowerUps::selectElement(const HudTouchData& touched) {
-    if (const auto* const powerUp = at(touched)) kitchen_.powerUps->usePowerup(*powerUp);
-}
-
-bool HeldPowerUps::needsCustomer(const HudTouchData& touched) const {
-    const auto* const powerUp = at(touched);
-    return powerUp && PowerUpController::needsCustomer(*powerUp);
+    if (touched.button != heldIcon || touched.index >= static_cast<int>(places_.size())) return;
+    if (const Place& place = places_[touched.index]; place.tappable != 0) kitchen_.powerUps->usePowerup(*place.powerUp);
 }
 
 }  // namespace kitchen

@@ -61,7 +61,6 @@ public:
     HeldPowerUps(Kitchen& kitchen, const stage::Clip& hud, std::shared_ptr<stage::Container> effects);
     ~HeldPowerUps();
     void selectElement(const HudTouchData& touched);
-    bool needsCustomer(const HudTouchData& touched) const;  // one of them was tapped, and asks for a guest
     void refresh();
     void guestsChanged() const;  // a power-up may be of use now, or no longer
 
@@ -74,7 +73,6 @@ private:
     };
     void makeRoom() const;  // for fingers
     double held(const content::PowerUpsVO& powerUp) const;
-    const content::PowerUpsVO* at(const HudTouchData& touched) const;  // null: none is held there
     Place* placeFor(const content::PowerUpsVO& powerUp);
     void show(Place& place);
     void hide(Place& place);

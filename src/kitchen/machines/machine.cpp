@@ -1,6 +1,7 @@
 #include "kitchen/machines/machine.h"
 
 #include <algorithm>
+#include <tuple>
 #include <utility>
 
 #include "base/numbers.h"
@@ -131,33 +132,6 @@ int AbstractMachine::countFinalProducts() const {
     return static_cast<int>(std::count_if(final_.begin(), final_.end(), [](const auto& product) { return product != nullptr; }));
 }
 
-int AbstractMachine::dishes() const {
-    if (state_ == STATE_WORKING) return dishesAtOnce();
-    const int places = countFinalProducts();
-    return places > 0 && state_ == STATE_READY ? places + std::max(1, servingsLeft_) - 1 : places;
-}
-
-int AbstractMachine::dishesAtOnce() const {
-    const int places = static_cast<int>(machineVO.finishProductLocation.size());
-    return places > 0 ? places + std::max(1, kitchen.machines->getMachineServingBonus(machineVO)) - 1 : 0;
-}
-
-bool AbstractMachine::gathers() const {
-    const auto isPlace = [](const MachineButton& button) { return !button.productComponent; };
-    return pending_.size() == machineButtons.size() && std::ranges::all_of(machineButtons, isPlace);
-}
-
-int AbstractMachine::partsMissing() const { return gathers() ? static_cast<int>(std::ranges::count(pending_, nullptr)) : 1; }
-
-bool AbstractMachine::isFreePlace(const MachineButtonTouchData& button) const {
-    return !button.productComponent && pending_.size() == machineButtons.size() && !pending_[button.buttonIdx];
-}
-
-bool AbstractMachine::seemsFree(const MachineButtonTouchData& button) const {
-    const bool isNew = lastPutDown_.place == button.buttonIdx && kitchen.context.animControl->time - lastPutDown_.at < doubleTap;
-    return isFreePlace(button) || (isNew && pending_.size() == machineButtons.size());
-}
-
 int AbstractMachine::lastFinalProduct() const {
     int place = static_cast<int>(final_.size()) - 1;
     while (place >= 0 && !final_[place]) --place;
@@ -171,43 +145,33 @@ bool AbstractMachine::isMachineUseable(Tap tap) const {
            (!button || kitchen.machines->getMachineButtonServingBonus(machineVO, button->buttonIdx) >= 0);
 }
 
-void AbstractMachine::doAction(Tap tap) {
-    if (!isMachineUseable(tap)) return;
-    switch (state_) {
-        case STATE_WAITING:
-            return doActionWaiting(tap);
-        case STATE_WORKING:
-            if (!hasJustBegun()) avatar.actionQueue().dropAllActions();  // the player sees that he has to wait
-            return;
-        case STATE_READY:
-            return doActionReady(tap);
-        case STATE_BURN:
-            servingsLeft_ = 0;
-            return tryGiveAvatarProduct(tap);
-    }
-}
-
-void AbstractMachine::doAgain(Tap tap) {
-    const int place = lastFinalProduct();
-    if (plainButtonOf(tap) || isMachineBusy() || place < 0 || !answers(tap)) return;
-    const Product& dish = *final_[place];
-    const auto carried = std::ranges::count_if(avatar.getAvatarProducts(), [&](const auto& each) { return each->equals(dish); });
-    if (dish.isBurned() || kitchen.customers->countWhoNeed(dish) > carried) doAction(tap);
-}
-
-bool AbstractMachine::answers(Tap tap, std::int64_t arrival) const {
+bool AbstractMachine::doAction(Tap tap) {
     if (!isMachineUseable(tap)) return false;
-    if (state_ == STATE_WORKING) return arrival > 0 && cooking_.running() && cooking_.timeLeft() < arrival;
-    return state_ == STATE_WAITING ? answersWaiting(tap) : answersReady(tap);
+    const auto all = [this] { return std::tuple(isMachineBusy(), pending_, final_, avatar.getAvatarProducts()); };
+    const auto before = all();
+    if (state_ == STATE_WAITING) {
+        doActionWaiting(tap);
+    } else if (state_ == STATE_READY) {
+        doActionReady(tap);
+    } else if (state_ == STATE_BURN) {
+        servingsLeft_ = 0;
+        tryGiveAvatarProduct(tap);
+    }
+    return all() != before;
 }
 
-bool AbstractMachine::answersOnceDone(Tap) const { return !avatar.areAvatarHandsFull(); }
-
-AbstractMachine::Products AbstractMachine::mayGive(Tap) const {
-    Products all = final_;
-    all.insert(all.end(), pending_.begin(), pending_.end());
-    std::erase(all, nullptr);
-    return all;
+// What takes time lay there before the first tap. Of that he takes another portion only for another guest.
+void AbstractMachine::doAgain(Tap tap) {
+    if (isMachineBusy()) return;
+    const bool isReady = state_ == STATE_READY && !matched_.empty();  // and not put down there, as on a plate
+    const bool isNew = isReady && matched_.front()->cookTime <= 0, isBegun = std::ranges::count(pending_, nullptr) < std::ssize(pending_);
+    const auto isRaw = [](const Product& carried) { return carried.productVO().defaultWait == 0; };
+    if ((isNew || isBegun) && carriesOne(isRaw) && doAction(tap)) return;
+    if (!isReady) return;
+    const Product& dish = *final_[lastFinalProduct()];
+    const auto carried = std::ranges::count_if(avatar.getAvatarProducts(), [&](const auto& each) { return each->equals(dish); });
+    const MachineTouchData whole(machineVO);
+    if (isNew || (!plainButtonOf(tap) && kitchen.customers->countWhoNeed(dish) > carried)) doAction(&whole);
 }
 
 void AbstractMachine::operate(const Rows& products) {
@@ -298,8 +262,6 @@ bool AbstractMachine::giveFinalProduct(int place) {
 void AbstractMachine::tryGiveAvatarProduct(Tap tap) {
     if (tap && !plainButtonOf(tap)) giveFinalProduct(finalProductOf(tap));
 }
-
-bool AbstractMachine::answersReady(Tap tap) const { return tap && !plainButtonOf(tap) && canGive(finalProductOf(tap)); }
 
 void AbstractMachine::collectedProduct() {
     kitchen.twists->triggerTwist("machine_collect", shared_from_this());

@@ -85,26 +85,13 @@ public:
     int servingsLeft() const { return servingsLeft_; }        // of the dish that is ready
     const MachineTimer& cooking() const { return cooking_; }
     const MachineTimer& burning() const { return burning_; }
-    int dishes() const;        // that can be taken as soon as it is done
-    int dishesAtOnce() const;  // that it makes of what is put in
-    bool gathers() const;      // carried dishes, until all its places are taken
-    int partsMissing() const;  // until there is a dish
-    // Nothing lies there, and a carried dish can be put down
-    bool isFreePlace(const MachineButtonTouchData& button) const;
-    bool seemsFree(const MachineButtonTouchData& button) const;  // likewise, or a moment ago: who taps there hasn't seen yet what has come
     bool isMachineBusy() const;
-    bool hasJustBegun() const { return state_ == STATE_WORKING && cooking_.elapsed() < doubleTap; }
 
     virtual void begin();              // once, when it stands in the kitchen
-    void doAction(Tap tap = nullptr);  // the chef is there
-    // Of two quick taps the second one goes on with what the first has begun. It undoes nothing, and lights no fire. Of dishes it takes
-    // another one, where more guests need it than he carries.
-    virtual void doAgain(Tap tap);
-    virtual bool bringsNext(Tap) const { return false; }  // the chef carries something for this alone
-    virtual bool answersOnceDone(Tap tap) const;          // like `answers`, for a machine at work
-    virtual Products mayGive(Tap tap) const;              // all that the chef can come away with, unless it is at work
-    // False when that would do nothing, `arrival` milliseconds from now: the player hears "no" instead.
-    bool answers(Tap tap, std::int64_t arrival = 0) const;
+    bool doAction(Tap tap = nullptr);  // the chef is there. False when nothing comes of it
+    // The same was tapped once more before anybody could see what came of it. That undoes nothing, but goes on: what else the chef has
+    // brought for it follows, unless guests may order that as it is, and otherwise he takes what has been made.
+    void doAgain(Tap tap);
     void reset();  // empties it
     void pauseSound(bool pause);
     void onCookTimeUpdated();  // a power-up has begun or ended
@@ -121,8 +108,6 @@ protected:
     // What the kinds do differently
     virtual void doActionWaiting(Tap tap) = 0;
     virtual void doActionReady(Tap tap) { tryGiveAvatarProduct(tap); }
-    virtual bool answersWaiting(Tap tap) const = 0;  // whether that would do anything
-    virtual bool answersReady(Tap tap) const;        // this too, or what a burnt dish does
     virtual void tryGiveAvatarProduct(Tap tap);
     virtual void makeFinalProducts() {}  // the time is up. Some kinds have made them before
     virtual void ready();
@@ -152,10 +137,6 @@ protected:
     const std::shared_ptr<reel::AnimList> animList_;  // its own steps
     Products pending_, final_;
     int servingsLeft_ = 1;
-    struct {
-        int place = -1;
-        std::int64_t at = 0;
-    } lastPutDown_;
 
 private:
     bool isMachineUseable(Tap tap) const;

@@ -1,7 +1,6 @@
 #include "kitchen/machines/machine_controller.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "base/has.h"
 #include "base/numbers.h"
@@ -17,7 +16,6 @@
 #include "frame/ilog.h"
 #include "frame/sound_control.h"
 #include "game/corvane_context.h"
-#include "guide/tutorial_controller.h"
 #include "kitchen/avatar_controller.h"
 #include "kitchen/kitchen.h"
 #include "kitchen/kitchen_input.h"
@@ -42,37 +40,12 @@ double stat(const content::MachineVO& machine, std::string_view name, double oth
     return otherwise;
 }
 
-// Of the chef, at a machine that is as good as done. Whoever taps the same again soon, or has tapped it before it began, may only be
-// impatient.
-constexpr std::int64_t patience = 1500, patienceWithNext = 800;
+// Of the chef, at a machine that is soon done
+constexpr std::int64_t patience = 3000;
 
 bool hasTag(const MachineButton& button, std::string_view tag) {
     const auto& component = button.productComponent;
     return button.buttonData.hasTag(tag) || (component && (component->ingredientVO->hasTag(tag) || component->componentVO->hasTag(tag)));
-}
-
-// Of all that can be tapped on a machine without buttons.
-bool meanTheSame(const TouchData& one, const TouchData& other, const AbstractMachine& machine) {
-    const auto* const touch = dynamic_cast<const MachineTouchData*>(one.get());
-    return one == other || (touch && &touch->appVO == &machine.machineVO && machine.machineButtons.empty());
-}
-
-bool areTwoIngredients(const TouchData& one, const TouchData& other) {
-    const auto buttonOf = [](const TouchData& data) {
-        return AbstractMachine::plainButtonOf(dynamic_cast<const MachineTouchData*>(data.get()));
-    };
-    return one != other && buttonOf(one) && buttonOf(other);
-}
-
-stage::Point placeOfDish(const AbstractMachine& machine) {
-    const content::MachineVO& row = machine.machineVO;
-    return {row.location.x + row.finishProductLocation[0].x, row.location.y + row.finishProductLocation[0].y};
-}
-
-// What he will do with this machine. Null: it is another one that he goes to.
-const MachineTouchData* tapOn(const AbstractMachine& machine, const ActionData& errand) {
-    const auto* const touch = dynamic_cast<const MachineTouchData*>(errand.touchData.get());
-    return touch && &touch->appVO == &machine.machineVO ? touch : nullptr;
 }
 
 }  // namespace
@@ -224,323 +197,89 @@ void MachineController::pauseMachineSounds(bool pause) {
 void MachineController::selectElement(const TouchData& tapped) {
     const auto* const touch = dynamic_cast<const MachineTouchData*>(tapped.get());
     const Machine* const machine = touch ? find(touch->appVO) : nullptr;
-    if (const TouchData dish = machine ? dishInstead(*machine, tapped) : nullptr) return selectElement(dish);
-    constexpr std::int64_t soon = 2000;
-    const std::int64_t now = context.platform->time->sinceStart();
-    const stage::Point finger = context.stage->pointer();
-    const bool isSamePlace = stage::Tap::areNear(std::exchange(lastPlace_, finger), finger);
-    const TouchData before = std::exchange(lastMeant_, nullptr);
-    const bool isSoon = now - std::exchange(lastTappedAt_, now) < soon;
     if (!machine) return;
-    if (ignores(tapped)) {
-        if (stage::Tap::areNear(context.stage->pressedAt(), finger)) showWhatBelongs(*machine);
-        return;
-    }
     MachineView& view = *machine->view;
-    const auto* const button = dynamic_cast<const MachineButtonTouchData*>(touch);
-    const auto* const product = dynamic_cast<const FinalProductMachineButtonTouchData*>(touch);
-
-    TouchData action = tapped;
-    stage::Point check;
-    TouchData otherwise;
-    bool isFreePlace = false;
-    if (product || dynamic_cast<const FinalProductMachineTouchData*>(touch)) {
-        const int place = product ? product->finalProductIndex : 0;
-        check = view.getCheckmarkFinalProductPos(place);
-        view.selectFinalProduct(place);
-    } else if (button) {
-        isFreePlace = machine->model->seemsFree(*button);
-        if (isFreePlace) {
-            action = freePlace(*machine, tapped, kitchen.avatar->errands());
-            otherwise = view.lyingAt(context.stage->pointer());
-            if (!kitchen.avatar->isAvatarBusy()) action = freeOrLying(*machine, action, otherwise);
-        }
-        const int index = static_cast<const MachineButtonTouchData&>(*action).buttonIdx;
-        check = view.getButtonCheckmarkGlobalPos(index);
-        view.selectMachineButton(index);
-        action = ingredientFor(*machine, action);
-    } else if (view.isEntireMachineTouchable(meansDish(*machine->model, tapped))) {
-        check = view.getCheckmarkGlobalPos();
-    } else {
-        check = view.getButtonCheckmarkGlobalPos(0);
-        view.selectMachineButton(0);
-        action = view.buttonTouchData(0);
-    }
-    if (!isFreePlace) otherwise = ifUnexpected(*machine, tapped, action);
-    AvatarController& chef = *kitchen.avatar;
-    const stage::Point place = touch->appVO.avatarLocation;
-    const bool isImpatient = isSoon && meanTheSame(before, action, *machine->model);
-    const std::int64_t latest = chef.timeTo(place) + (isImpatient ? patienceWithNext : patience);
-    const auto* const meant = static_cast<const MachineTouchData*>(action.get());
-    const bool isInVain = !chef.isAvatarBusy() && machine->model->cooking().running() && !machine->model->answersOnceDone(meant);
-    if (isInVain || (isCertain(*machine->model) && !machine->model->answers(meant, latest))) {
-        lastMeant_ = action;
-        kitchen.userControl->forgetLastTap();  // he may try it again at once
-        const auto* const last = dynamic_cast<const MachineTouchData*>(before.get());
-        const bool comesFromAnother = last && &last->appVO != &touch->appVO;  // then he isn't only impatient
-        return refuse(*machine, check, action, comesFromAnother);
+    stage::Point check = view.getCheckmarkGlobalPos();
+    const TouchData part = partOf(tapped);
+    if (const auto* const dish = dynamic_cast<const FinalProductMachineButtonTouchData*>(part.get())) {
+        check = view.getCheckmarkFinalProductPos(dish->finalProductIndex);
+        view.selectFinalProduct(dish->finalProductIndex);
+    } else if (tapped == view.wholeTouchData() && view.hasPlaceForDishAt(context.stage->pointer())) {
+        check = view.getCheckmarkFinalProductPos(0);  // it may be there when he comes
+    } else if (const auto* const button = dynamic_cast<const MachineButtonTouchData*>(part.get())) {
+        check = view.getButtonCheckmarkGlobalPos(button->buttonIdx);
+        view.selectMachineButton(button->buttonIdx);
     }
     context.audio->play("snd_click_generic");
-    chef.actionQueue().addGoToAction(action, place, check);
-    if (ActionData* const errand = chef.newestErrand(action)) {
-        errand->toldAt = context.animControl->time;
-        errand->isFreePlace = isFreePlace;
-        errand->otherwise = otherwise;
-        // Who taps a whole machine in the same place again is only impatient.
-        const bool meansDish = AbstractMachine::isDish(meant) || (!AbstractMachine::plainButtonOf(meant) && !isSamePlace);
-        errand->isToCome = meansDish && (machine->model->state() <= AbstractMachine::STATE_WORKING || willBeMadeAnew(*machine->model));
-    }
-    lastMeant_ = action;
+    kitchen.avatar->actionQueue().addGoToAction(tapped, touch->appVO.avatarLocation, check, context.stage->pointer());
 }
 
-// Of a machine that has no dish yet, or not any more: one that lies there, or beside it, by the time the chef comes. But strokes only
-// sweep up.
-TouchData MachineController::dishInstead(const Machine& machine, const TouchData& tapped) const {
-    const stage::Point place = context.stage->pointer();
-    if (ignores(tapped)) return stage::Tap::areNear(context.stage->pressedAt(), place, stage::Tap::slip) ? dishToComeAt(place) : nullptr;
-    return AbstractMachine::isDish(static_cast<const MachineTouchData*>(tapped.get())) ? movedOn(machine) : nullptr;
-}
-
-bool MachineController::ignores(const TouchData& tapped) const {
+TouchData MachineController::partOf(const TouchData& tapped) const {
     const auto* const touch = dynamic_cast<const MachineTouchData*>(tapped.get());
-    const bool isPart = dynamic_cast<const MachineButtonTouchData*>(touch) || dynamic_cast<const FinalProductMachineTouchData*>(touch);
-    if (!touch || isPart) return false;
-    const Machine& machine = *find(touch->appVO);
-    return machine.model->machineButtons.size() != 1 && !machine.view->isEntireMachineTouchable(meansDish(*machine.model, tapped));
+    const auto* const button = AbstractMachine::plainButtonOf(touch);
+    if (!touch || AbstractMachine::isDish(touch) || (button && button->productComponent)) return tapped;
+    const MachineView& view = *getMachineViewByVO(touch->appVO);
+    if (!button && view.isEntireMachineTouchable()) return tapped;
+    const auto& buttons = getMachineModelByVO(touch->appVO)->machineButtons;
+    return button || buttons.size() == 1 || !buttons.front().productComponent ? view.buttonTouchData(0) : nullptr;
 }
 
-// It goes on with what the first has begun, or will have when the chef is there.
-void MachineController::tapAgain(const TouchData& tapped) {
-    const auto* const touch = dynamic_cast<const MachineTouchData*>(tapped.get());
-    const TouchData meant = lastMeant_;
-    if (!touch || !meant) return;
-    if (ActionData* const errand = kitchen.avatar->newestErrand(meant)) {
-        errand->isTwice = true;
-        return;
-    }
-    const Machine* const machine = find(touch->appVO);
-    const bool isThere = kitchen.avatar->timeTo(touch->appVO.avatarLocation) == 0;
-    if (machine && isThere) machine->model->doAgain(static_cast<const MachineTouchData*>(meant.get()));
-}
-
-TouchData MachineController::dishToComeAt(stage::Point point) const {
+TouchData MachineController::placeOfDishAt(stage::Point point) const {
     for (const Machine& machine : machines_)
-        if (const TouchData dish = machine.view->finalProductAt(point))
-            if (const TouchData meant = dishesLeft(*machine.model) > 0 ? dish : movedOn(machine)) return meant;
+        if (machine.view->hasPlaceForDishAt(point)) return machine.view->wholeTouchData();
     return nullptr;
 }
 
-// Cheese goes on a burger that lies on the board, and then it lies on the other half. Whoever is ahead of the chef taps it where it was.
-TouchData MachineController::movedOn(const Machine& from) const {
-    if (dishesLeft(*from.model) > 0) return nullptr;
-    constexpr double board = 230;
-    const std::vector<ActionData> errands = kitchen.avatar->errands();
-    for (auto errand = errands.rbegin(); errand != errands.rend(); ++errand) {
-        const auto* const tap = dynamic_cast<const MachineTouchData*>(errand->touchData.get());
-        if (!tap) continue;
-        if (&tap->appVO == &from.model->machineVO) return nullptr;
-        const Machine& to = *find(tap->appVO);
-        if (!AbstractMachine::plainButtonOf(tap) || to.model->dishesAtOnce() == 0 || dishesLeft(*to.model) == 0) continue;
-        const stage::Point before = placeOfDish(*from.model), now = placeOfDish(*to.model);
-        if (before.y == now.y && now.x > before.x && now.x - before.x < board)
-            return to.view->finalProductAt(to.view->getCheckmarkFinalProductPos(0));
+std::int64_t MachineController::timeToWait(const ActionData& errand) const {
+    const auto* const touch = dynamic_cast<const MachineTouchData*>(errand.touchData.get());
+    const Machine* const machine = touch ? find(touch->appVO) : nullptr;
+    if (!machine || !machine->model->cooking().running() || kitchen.avatar->areAvatarHandsFull()) return 0;
+    const std::int64_t left = std::max<std::int64_t>(1, machine->model->cooking().timeLeft());
+    return left <= patience ? left : 0;
+}
+
+void MachineController::doAction(const ActionData& errand) {
+    const auto& told = static_cast<const MachineTouchData&>(*errand.touchData);
+    const Machine* const found = find(told.appVO);
+    if (!found) return;
+    const Machine machine = *found;  // the level may end meanwhile
+    const TouchData meant = errand.finger ? partOf(kitchen.userControl->machineAt(*errand.finger)) : errand.touchData;
+    const auto* const touch = static_cast<const MachineTouchData*>(meant.get());
+    if (!touch || &touch->appVO != &told.appVO) return refuse(machine, errand.checkGlobalPos);
+    const TouchData mixedUp = machine.view->lastTouchData = ingredientFor(machine, meant);
+    if (!machine.model->doAction(static_cast<const MachineTouchData*>(mixedUp.get()))) return refuse(machine, errand.checkGlobalPos);
+    for (int i = 0; i < errand.again; ++i) machine.model->doAgain(touch);
+    machine.view->doAction();
+}
+
+void MachineController::doAgain(const TouchData& tapped) {
+    const auto* const touch = dynamic_cast<const MachineTouchData*>(tapped.get());
+    const Machine* const machine = touch ? find(touch->appVO) : nullptr;
+    if (!machine) return;
+    if (ActionData* const errand = kitchen.avatar->actionQueue().newest())
+        ++errand->again;
+    else if (kitchen.avatar->timeTo(touch->appVO.avatarLocation) == 0)  // he has done it already
+        machine->model->doAgain(static_cast<const MachineTouchData*>(machine->view->lastTouchData.get()));
+}
+
+// The player sees why: how far the machine is, or what belongs there.
+void MachineController::refuse(const Machine& machine, stage::Point check) const {
+    if (machine.model->state() == AbstractMachine::STATE_WORKING) {
+        machine.view->showThatItIsBusy();
+    } else if (machine.model->state() == AbstractMachine::STATE_WAITING) {
+        for (std::size_t i = 0; i < machine.model->machineButtons.size(); ++i) machine.view->selectMachineButton(static_cast<int>(i));
     }
-    return nullptr;
-}
-
-void MachineController::explainPlace(stage::Point point) const {
-    if (kitchen.avatar->getAvatarProducts().empty() || context.tutorials->isShowing()) return;
-    for (const Machine& machine : machines_) {
-        if (!machine.view->finalProductAt(point)) continue;
-        if (std::ranges::any_of(kitchen.avatar->errands(), [&](const ActionData& errand) { return tapOn(*machine.model, errand); })) return;
-        refuse(machine, point);
-        return showWhatBelongs(machine);
-    }
-}
-
-void MachineController::showWhatBelongs(const Machine& machine) {
-    for (std::size_t i = 0; i < machine.model->machineButtons.size(); ++i) machine.view->selectMachineButton(static_cast<int>(i));
-}
-
-// What the chef has yet to do may change the answer. But a machine at work goes on with it until he touches it.
-bool MachineController::isCertain(const AbstractMachine& machine) const {
-    if (!kitchen.avatar->isAvatarBusy()) return true;
-    return machine.state() == AbstractMachine::STATE_WORKING &&
-           std::ranges::none_of(kitchen.avatar->errands(), [&](const ActionData& errand) { return tapOn(machine, errand); });
-}
-
-// How many will lie there once the chef has done all that he has been told: what he puts in becomes dishes, and otherwise he takes one.
-int MachineController::dishesLeft(const AbstractMachine& machine) const {
-    int dishes = machine.dishes(), missing = machine.partsMissing();
-    for (const ActionData& errand : kitchen.avatar->errands()) {
-        const auto* const tap = tapOn(machine, errand);
-        if (!tap) continue;
-        if (!AbstractMachine::plainButtonOf(tap) || dishes > 1)
-            dishes = std::max(dishes - 1, 0);
-        else if (--missing <= 0)
-            dishes = machine.dishesAtOnce();
-    }
-    return dishes;
-}
-
-// Guests only take something. What becomes of a machine that is at work, or that he has been at before, nobody knows.
-std::optional<std::vector<std::shared_ptr<Product>>> MachineController::mayCarryThen() const {
-    AbstractMachine::Products all = kitchen.avatar->getAvatarProducts();
-    std::vector<const AbstractMachine*> visited;
-    for (const ActionData& errand : kitchen.avatar->errands()) {
-        const auto* const tap = dynamic_cast<const MachineTouchData*>(errand.touchData.get());
-        if (!tap) continue;
-        const AbstractMachine* const machine = getMachineModelByVO(tap->appVO);
-        if (errand.isTwice || machine->isMachineBusy() || base::has(visited, machine)) return std::nullopt;
-        visited.push_back(machine);
-        const AbstractMachine::Products more = machine->mayGive(tap);
-        all.insert(all.end(), more.begin(), more.end());
-    }
-    return all;
-}
-
-// Of a whole machine: as long as there will be one. Who taps it again at once is only impatient.
-bool MachineController::meansDish(const AbstractMachine& machine, const TouchData& tapped) const {
-    if (machine.machineButtons.size() > 1) return !machine.gathers() || !willHaveGone(machine);
-    return dishesLeft(machine) > 0 || kitchen.avatar->newestErrand(tapped);
-}
-
-// He fetches what lies there now, and puts the next one on.
-bool MachineController::willBeMadeAnew(const AbstractMachine& machine) const {
-    bool isFetched = false;
-    for (const ActionData& errand : kitchen.avatar->errands()) {
-        const auto* const tap = tapOn(machine, errand);
-        if (!tap) continue;
-        if (isFetched && AbstractMachine::plainButtonOf(tap)) return true;
-        isFetched |= !AbstractMachine::plainButtonOf(tap);
-    }
-    return false;
-}
-
-bool MachineController::willHaveGone(const TouchData& tapped) const {
-    const auto* const dish = dynamic_cast<const FinalProductMachineButtonTouchData*>(tapped.get());
-    return dish && willHaveGone(*find(dish->appVO)->model);
-}
-
-// Who taps there again at once is impatient, and who comes back later is anxious: both still mean the dish.
-bool MachineController::willHaveGone(const AbstractMachine& machine) const {
-    constexpr std::int64_t later = 1000;
-    const std::vector<ActionData> errands = kitchen.avatar->errands();
-    const auto told =
-        std::find_if(errands.rbegin(), errands.rend(), [&](const ActionData& errand) { return tapOn(machine, errand) != nullptr; });
-    if (told == errands.rbegin() || told == errands.rend()) return false;
-    return context.animControl->time - told->toldAt < later && dishesLeft(machine) == 0;
-}
-
-// Who taps a free place means any of them: the one for which the chef has been sent least often, and of several the first. So what is
-// tapped first lies below, whichever half of the bowl the finger meets.
-TouchData MachineController::freePlace(const Machine& machine, const TouchData& tapped, const std::vector<ActionData>& errands) {
-    const auto& lying = machine.model->pendingProducts();
-    const auto sent = [&](int place) { return std::ranges::count(errands, machine.view->buttonTouchData(place), &ActionData::touchData); };
-    int best = -1;
-    for (int place = 0; place < static_cast<int>(lying.size()); ++place)
-        if (!lying[place] && (best < 0 || sent(place) < sent(best))) best = place;
-    return best < 0 ? tapped : machine.view->buttonTouchData(best);
-}
-
-// Who brings nothing for a dish that lacks its last part means what he has tapped there.
-TouchData MachineController::freeOrLying(const Machine& machine, const TouchData& free, const TouchData& lying) {
-    return lying && !machine.model->answers(static_cast<const MachineTouchData*>(free.get())) ? lying : free;
-}
-
-// When the chef comes, a dish will have gone, or a new one will lie there: if he had a free hand for it, and what it is made of. This is
-// what the tap means if he hadn't. Null: it means the same. Who taps a waffle twice, say, wants it and then a new one; but if both hands
-// were full, it still lies there, and the second tap means it, too.
-TouchData MachineController::ifUnexpected(const Machine& machine, const TouchData& tapped, const TouchData& meant) const {
-    const AbstractMachine& model = *machine.model;
-    const MachineView& view = *machine.view;
-    const bool isThere = model.dishes() > 0, willBeThere = dishesLeft(model) > 0;
-    const bool meansIngredient = AbstractMachine::plainButtonOf(static_cast<const MachineTouchData*>(meant.get()));
-    if (isThere == willBeThere || isThere != meansIngredient || model.state() == AbstractMachine::STATE_WORKING) return nullptr;
-    if (!isThere) {
-        const bool isOne = model.machineButtons.size() == 1;
-        return isOne && !kitchen.avatar->newestErrand(view.buttonTouchData(0)) ? view.buttonTouchData(0) : nullptr;
-    }
-    if (dynamic_cast<const MachineButtonTouchData*>(tapped.get())) return view.finalProductAt(context.stage->pointer());
-    return view.isEntireMachineTouchable(true) ? tapped : nullptr;
-}
-
-// Nothing comes of a tap. Who does what a lesson shows him hears no "no", unless he has no hand for it, nor does who has asked twice for
-// what has just begun, unless he has tapped the dish that is to come.
-void MachineController::refuse(const Machine& machine, stage::Point check, const TouchData& asked, bool isToCome) const {
-    const AbstractMachine& model = *machine.model;
-    const bool isWorking = model.state() == AbstractMachine::STATE_WORKING;
-    if (isWorking) machine.view->showThatItIsBusy();
-    const bool isRepeated =
-        model.hasJustBegun() && !model.machineButtons.empty() && !isToCome && !areTwoIngredients(machine.view->lastTouchData, asked);
-    const bool lacksHand =
-        kitchen.avatar->areAvatarHandsFull() && AbstractMachine::isDish(static_cast<const MachineTouchData*>(asked.get()));
-    if ((context.tutorials->isShowing() && !lacksHand) || isRepeated) return;
-    if (isWorking) context.scalarUtil->setTutScalar("tut_kitchen_too_early", 1);
     context.audio->play("snd_error");
     kitchen.view->showDropped(check);
 }
 
 // A twist may mix up the ingredients of a machine.
 TouchData MachineController::ingredientFor(const Machine& machine, const TouchData& tapped) const {
+    const auto* const button = AbstractMachine::plainButtonOf(static_cast<const MachineTouchData*>(tapped.get()));
     base::Random& random = *context.platform->random;
     const int buttons = static_cast<int>(machine.model->machineButtons.size());
-    if (buttons < 2 || random.next() >= machine.model->modifierList->getModifierValue("random_ingredient", -1)) return tapped;
-    const int own = static_cast<const MachineButtonTouchData&>(*tapped).buttonIdx;
-    return machine.view->buttonTouchData((own + random.randomValue(1, buttons - 1)) % buttons);
-}
-
-bool MachineController::hasBegunSince(std::int64_t moment, const AbstractMachine& machine) const {
-    const std::int64_t passed = context.animControl->time - moment;
-    return moment > 0 && machine.state() == AbstractMachine::STATE_WORKING && machine.cooking().elapsed() < passed;
-}
-
-std::int64_t MachineController::timeLeft(const AbstractMachine& machine, const ActionData& action) const {
-    if (!machine.cooking().running()) return 0;
-    const std::int64_t left = std::max<std::int64_t>(1, machine.cooking().timeLeft());
-    return left <= (hasBegunSince(action.toldAt, machine) ? patienceWithNext : patience) ? left : 0;
-}
-
-std::int64_t MachineController::timeToWait(const ActionData& action) const {
-    const auto* const tapped = dynamic_cast<const MachineTouchData*>(action.touchData.get());
-    const AbstractMachine* const machine = tapped ? getMachineModelByVO(tapped->appVO) : nullptr;
-    return machine && machine->answersOnceDone(tapped) ? timeLeft(*machine, action) : 0;
-}
-
-// Where the dish has gone that was tapped, what the chef has brought for the next one is meant.
-TouchData MachineController::meantNow(const Machine& machine, const ActionData& action) {
-    if (action.isFreePlace) return freeOrLying(machine, freePlace(machine, action.touchData, {}), action.otherwise);
-    const AbstractMachine& model = *machine.model;
-    const bool isEmpty = model.state() == AbstractMachine::STATE_WAITING;
-    const bool wasToBeEmpty = AbstractMachine::plainButtonOf(static_cast<const MachineTouchData*>(action.touchData.get()));
-    if (action.otherwise && isEmpty != wasToBeEmpty) return action.otherwise;
-    if (!isEmpty || model.machineButtons.size() != 1) return action.touchData;
-    const TouchData onlyButton = machine.view->buttonTouchData(0);
-    return model.bringsNext(static_cast<const MachineTouchData*>(onlyButton.get())) ? onlyButton : action.touchData;
-}
-
-void MachineController::doAction(const ActionData& action) {
-    const auto* const tapped = dynamic_cast<const MachineTouchData*>(action.touchData.get());
-    const Machine* const found = tapped ? find(tapped->appVO) : nullptr;
-    if (!found) return;
-    const Machine machine = *found;  // the level may end meanwhile
-    const TouchData meant = meantNow(machine, action);
-    const auto* const touch = static_cast<const MachineTouchData*>(meant.get());
-    // Whoever has tapped a dish twice doesn't mean the ingredient that comes along with it.
-    if (AbstractMachine::isDish(touch) && machine.model->state() == AbstractMachine::STATE_WAITING) return;
-    const bool answers = machine.model->answers(touch);
-    if (!answers) {
-        refuse(machine, action.checkGlobalPos, meant, action.isToCome);
-        if (lastMeant_ == action.touchData) lastMeant_ = nullptr;
-    }
-    machine.view->lastTouchData = meant;
-    // What has been put in since the tap is no reason to drop all that waits, nor is a dish for which he has no free hand.
-    const bool isNext = !AbstractMachine::plainButtonOf(touch) && hasBegunSince(action.toldAt, *machine.model);
-    if (isNext || timeLeft(*machine.model, action) > 0) return;
-    machine.model->doAction(touch);
-    // A lesson that has begun with that may be about what lies there.
-    if (action.isTwice && answers && !context.tutorials->isShowing()) machine.model->doAgain(touch);
-    machine.view->doAction();
+    if (!button || buttons < 2 || random.next() >= machine.model->modifierList->getModifierValue("random_ingredient", -1)) return tapped;
+    return machine.view->buttonTouchData((button->buttonIdx + random.randomValue(1, buttons - 1)) % buttons);
 }
 
 // Who is where

@@ -1,7 +1,6 @@
 #pragma once
 #include <cstdint>
 #include <memory>
-#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -46,19 +45,14 @@ public:
     void connectElement(IKitchenUserControl& userControl) override;
     void selectElement(const TouchData& tapped) override;
     void destroy() override;
-    void tapAgain(const TouchData& tapped);  // with the second half of a double tap
-    // What a tap beside all machines means: a dish that will lie there by the time the chef comes. Null: nothing
-    TouchData dishToComeAt(stage::Point point) const;
-    // Who carries something may want to put it down where dishes appear. The ingredients that belong there pop up.
-    void explainPlace(stage::Point point) const;
-    bool willHaveGone(const TouchData& tapped) const;  // a dish that the chef fetches before he comes for anything else
-    bool ignores(const TouchData& tapped) const;       // a machine that is tapped beside its ingredients, and has no dish
+    // A machine that is tapped beside its parts stands for its dish, or else for its only ingredient. All places for carried dishes are
+    // one. Null: nothing
+    TouchData partOf(const TouchData& tapped) const;
+    TouchData placeOfDishAt(stage::Point point) const;  // the machine whose dishes lie there, now or later. Null: none
 
-    // All that the chef may carry once he has done what he has been told. None: that turns out on his way
-    std::optional<std::vector<std::shared_ptr<Product>>> mayCarryThen() const;
-
-    std::int64_t timeToWait(const ActionData& action) const;  // milliseconds until one is done where the chef has come just too early, or 0
-    void doAction(const ActionData& action);                  // the chef has arrived at one of them
+    std::int64_t timeToWait(const ActionData& errand) const;  // milliseconds until it is done, where the chef has come just too early, or 0
+    void doAction(const ActionData& errand);                  // the chef has arrived at one of them. Finds out what the tap means by now
+    void doAgain(const TouchData& tapped);                    // the player has tapped once more what he tapped last
     void resetMachines();                                     // the level is over
     void pauseMachineSounds(bool pause);
 
@@ -98,21 +92,7 @@ private:
     std::vector<const content::MachineVO*> dressedPlaces() const;
     void addMachines(const std::string& type);
     TouchData ingredientFor(const Machine& machine, const TouchData& tapped) const;
-    bool isCertain(const AbstractMachine& machine) const;
-    int dishesLeft(const AbstractMachine& machine) const;
-    bool meansDish(const AbstractMachine& machine, const TouchData& tapped) const;
-    bool willBeMadeAnew(const AbstractMachine& machine) const;
-    bool willHaveGone(const AbstractMachine& machine) const;
-    TouchData dishInstead(const Machine& machine, const TouchData& tapped) const;
-    TouchData movedOn(const Machine& from) const;
-    static TouchData freePlace(const Machine& machine, const TouchData& tapped, const std::vector<ActionData>& errands);
-    static TouchData freeOrLying(const Machine& machine, const TouchData& free, const TouchData& lying);
-    TouchData ifUnexpected(const Machine& machine, const TouchData& tapped, const TouchData& meant) const;
-    static TouchData meantNow(const Machine& machine, const ActionData& action);
-    static void showWhatBelongs(const Machine& machine);  // its ingredients pop up
-    void refuse(const Machine& machine, stage::Point check, const TouchData& asked = nullptr, bool isToCome = false) const;
-    bool hasBegunSince(std::int64_t moment, const AbstractMachine& machine) const;
-    std::int64_t timeLeft(const AbstractMachine& machine, const ActionData& action) const;  // if that is soon, or 0
+    void refuse(const Machine& machine, stage::Point check) const;
     void findCookTimes();
     template <class Wanted>
     std::vector<AbstractMachine*> machinesThat(Wanted wanted) const;
@@ -128,9 +108,6 @@ private:
     Receiver receiver(const MachineButton& button) const;
 
     std::vector<Machine> machines_;  // in the order of the land's equipment
-    TouchData lastMeant_;            // with the last tap: beside the only button of a machine, that one. Null: nothing
-    stage::Point lastPlace_;         // of that tap
-    std::int64_t lastTappedAt_ = 0;  // milliseconds since the start of the program
     double cookMultiplier_ = 1, burnMultiplier_ = 1;
 };
 

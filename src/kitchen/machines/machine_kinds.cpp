@@ -81,29 +81,6 @@ void MachineOrigin::doActionWaiting(Tap tap) {
     operate(products);
 }
 
-bool MachineOrigin::answersWaiting(Tap tap) const {
-    const auto* const button = buttonOf(tap);
-    if (!button || !button->productComponent) return false;
-    if (factory.getProductsMadeFromComponent(button->productComponent->componentUID()).empty()) return false;
-    const SharedProduct item = instantItem(tap);
-    return !item || !avatar.areAvatarHandsFull() || carriesOne([&](const Product& carried) { return takesPlaceOf(*item, carried); });
-}
-
-SharedProduct MachineOrigin::instantItem(Tap tap) const {
-    const auto* const button = buttonOf(tap);
-    if (!button || !button->productComponent) return nullptr;
-    const Rows& products = factory.getProductsMadeFromComponent(button->productComponent->componentUID());
-    if (products.empty() || products.front()->cookTime != instantCookTime) return nullptr;
-    return factory.createProduct(products.front()->uid, {*button->productComponent});
-}
-
-AbstractMachine::Products MachineOrigin::mayGive(Tap tap) const {
-    const SharedProduct item = instantItem(tap);
-    return item ? Products{item} : AbstractMachine::mayGive(tap);
-}
-
-bool MachineOrigin::answersReady(Tap) const { return canGive(lastFinalProduct()); }
-
 void MachineOrigin::makeFinalProducts() {
     final_.clear();
     for (const auto* const row : matchedProducts()) final_.push_back(factory.createProduct(row->uid, {*productComponent_}));
@@ -197,34 +174,6 @@ void MachineModify::doActionWaiting(Tap tap) {
     if (const SharedProduct carried = carriedFor(*button)) addProduct(*button, avatar.removeAvatarProduct(*carried));
 }
 
-bool MachineModify::answersWaiting(Tap tap) const {
-    const auto* const button = buttonOf(tap);
-    return button && !isMachineBusy() && carriedFor(*button);
-}
-
-// It is good for nothing else. A burger may be meant for somebody who wants no cheese, a scoop for a sundae.
-bool MachineModify::bringsNext(Tap tap) const {
-    const auto* const button = plainButtonOf(tap);
-    if (!button) return false;
-    return carriesOne([&](const Product& carried) {
-        return carried.productVO().defaultWait == 0 && !productsWith(*button, carried).empty() &&
-               !factory.isPartOfAnother(carried.productUID());
-    });
-}
-
-bool MachineModify::answersOnceDone(Tap tap) const {
-    const auto* const button = addingButtonOf(tap);
-    if (button && carriedFor(*button)) return true;
-    return (!button || machineButtons.size() == 1) && AbstractMachine::answersOnceDone(tap);
-}
-
-void MachineModify::doAgain(Tap tap) {
-    if (!plainButtonOf(tap)) return AbstractMachine::doAgain(tap);
-    if (isMachineBusy()) return;
-    if (bringsNext(tap)) return doAction(tap);
-    giveFinalProduct(lastFinalProduct());
-}
-
 AbstractMachine::Products MachineModify::dishesOf(const Rows& products, const Product& from, const ProductComponent& added) const {
     Product::Components components = from.components();
     components.push_back(added);
@@ -268,13 +217,6 @@ void MachineModify::tryGiveAvatarProduct(Tap tap) {
         if (machineButtons.size() > 1) return;
     }
     if (tap) giveFinalProduct(finalProductOf(tap));
-}
-
-bool MachineModify::answersReady(Tap tap) const {
-    const auto* const button = addingButtonOf(tap);
-    if (!button) return AbstractMachine::answersReady(tap);
-    if (avatar.areAvatarHandsFull() && countFinalProducts() > 1) return false;
-    return carriedFor(*button) || takesWhatLiesThere(*button) || (machineButtons.size() == 1 && canGive(finalProductOf(tap)));
 }
 
 // Layer
@@ -321,33 +263,26 @@ void MachineLayer::layer(const MachineButtonTouchData& button, SharedProduct bel
 void MachineLayer::doActionWaiting(Tap tap) {
     const auto* const button = buttonOf(tap);
     if (!button || isMachineBusy()) return;
-    if (!button->productComponent) return tapPlace(*button);
+    if (!button->productComponent) return tapPlace(button->buttonIdx);
     if (SharedProduct carried = takeCarried(wantedBy(*button))) layer(*button, std::move(carried));
 }
 
-bool MachineLayer::answersWaiting(Tap tap) const {
-    const auto* const button = buttonOf(tap);
-    if (!button || isMachineBusy()) return false;
-    const bool canTakeOut = !button->productComponent && pending_[button->buttonIdx] && !avatar.areAvatarHandsFull();
-    return canTakeOut || carriesOne(wantedBy(*button));
+int MachineLayer::placeNear(int tapped, bool isFree) const {
+    if (!pending_[tapped] == isFree) return tapped;
+    const auto other = std::ranges::find_if(pending_, [&](const auto& lying) { return !lying == isFree; });
+    return other == pending_.end() ? -1 : static_cast<int>(other - pending_.begin());
 }
 
-void MachineLayer::tapPlace(const MachineButtonTouchData& place) {
-    SharedProduct& here = pending_[place.buttonIdx];
-    if (!here) {
-        putDown(place.buttonIdx, takeCarried(wantedBy(place)));
-        if (here) operateWhenStacked();
-    } else if (avatar.giveAvatarProduct(here)) {
-        here = nullptr;
-    } else if (SharedProduct carried = takeCarried(wantedBy(place))) {
-        avatar.giveAvatarProduct(std::exchange(here, std::move(carried)));
+// Who brings something for the dish puts it in, wherever he taps. Who brings nothing takes out what lies there.
+void MachineLayer::tapPlace(int tapped) {
+    const int free = placeNear(tapped, true), taken = placeNear(tapped, false);
+    if (SharedProduct carried = free < 0 ? nullptr : takeCarried([&](const Product& each) { return fits(each, free); })) {
+        pending_[free] = std::move(carried);
+        operateWhenStacked();
+    } else if (taken >= 0 && avatar.giveAvatarProduct(pending_[taken])) {
+        pending_[taken] = nullptr;
     }
     tellChanged();
-}
-
-void MachineLayer::putDown(int place, SharedProduct carried) {
-    pending_[place] = std::move(carried);
-    lastPutDown_ = {place, kitchen.context.animControl->time};
 }
 
 void MachineLayer::operateWhenStacked() {
@@ -372,10 +307,7 @@ void MachineLayer::makeFinalProducts() {
 
 void MachineLayer::tryGiveAvatarProduct(Tap tap) {
     const auto* const button = plainButtonOf(tap);
-    if (!button) {
-        if (buttonOf(tap)) giveFinalProduct(finalProductOf(tap));
-        return;
-    }
+    if (!button) return AbstractMachine::tryGiveAvatarProduct(tap);
     if (countFinalProducts() > 1) return;
     SharedProduct carried = takeCarried(wantedBy(*button));
     if (!carried) {  // he has come to a place for what stands there
@@ -384,18 +316,8 @@ void MachineLayer::tryGiveAvatarProduct(Tap tap) {
     }
     if (!giveFinalProduct(lastFinalProduct())) reset();
     if (button->productComponent) return layer(*button, std::move(carried));
-    putDown(button->buttonIdx, std::move(carried));
+    pending_[button->buttonIdx] = std::move(carried);
     tellChanged();
-}
-
-bool MachineLayer::answersReady(Tap tap) const {
-    const auto* const button = plainButtonOf(tap);
-    if (!button) return buttonOf(tap) && AbstractMachine::answersReady(tap);
-    return countFinalProducts() <= 1 && (carriesOne(wantedBy(*button)) || (!button->productComponent && canGive(lastFinalProduct())));
-}
-
-void MachineLayer::doAgain(Tap tap) {
-    if (plainButtonOf(tap)) giveFinalProduct(lastFinalProduct());
 }
 
 // Combine
@@ -407,11 +329,6 @@ MachineCombine::MachineCombine(Kitchen& kitchen, const content::MachineVO& machi
         for (const std::string& text : row->baseProduct)
             if (const Recipe recipe(text); recipe.kind == Recipe::Kind::combine) recipes_.push_back({row, recipe.parts});
     }
-}
-
-bool MachineCombine::bringsNext(Tap tap) const {
-    const Step step = chooseStep();
-    return plainButtonOf(tap) && (step.complete || (step.deposit && step.deposit->productVO().defaultWait == 0));
 }
 
 bool MachineCombine::hasAll(const Combination& recipe) const {
@@ -433,13 +350,6 @@ bool MachineCombine::isPartOf(const Combination& recipe, const Product& carried)
 bool MachineCombine::canSwap(const Product& carried) const {
     return std::any_of(pending_.begin(), pending_.end(),
                        [&](const SharedProduct& deposited) { return deposited->productUID() == carried.productUID(); });
-}
-
-bool MachineCombine::answersOnceDone(Tap tap) const {
-    const auto isPart = [this](const Product& carried) {
-        return std::ranges::any_of(recipes_, [&](const Combination& recipe) { return base::has(recipe.parts, carried.productUID()); });
-    };
-    return carriesOne(isPart) || AbstractMachine::answersOnceDone(tap);
 }
 
 MachineCombine::Step MachineCombine::chooseStep() const {
@@ -494,26 +404,12 @@ void MachineCombine::doActionWaiting(Tap tap) {
     if (const auto* const button = buttonOf(tap)) addProductFromMachinePart(*button);
 }
 
-bool MachineCombine::answersWaiting(Tap tap) const { return buttonOf(tap) && chooseStep(); }
-
-bool MachineCombine::answersReady(Tap tap) const { return buttonOf(tap) && (canGive(lastFinalProduct()) || chooseStep()); }
-
-// Where nothing lies, the first tap has taken it out. And what he has brought for somebody he keeps.
-void MachineCombine::doAgain(Tap tap) {
-    const auto* const button = plainButtonOf(tap);
-    if (!button) return AbstractMachine::doAgain(tap);
-    if (isMachineBusy()) return;
-    giveFinalProduct(lastFinalProduct());
-    const Step step = chooseStep();
-    const bool isOrdered = step.deposit && kitchen.customers->somebodyWants(*step.deposit);
-    if (!pending_.empty() && !step.swap && !isOrdered) carryOut(step, *button);
-}
-
 // One tap takes the dish, and puts the next one in or completes it where it can. That counts as one collection.
 void MachineCombine::tryGiveAvatarProduct(Tap tap) {
     const auto* const button = buttonOf(tap);
     const int place = lastFinalProduct();
-    if (!button || place < 0) return;
+    if (!button) return AbstractMachine::tryGiveAvatarProduct(tap);
+    if (place < 0) return;
     if (avatar.areAvatarHandsFull() && !chooseStep()) return;
     const SharedProduct dish = std::exchange(final_[place], nullptr);
     collectedProduct();
@@ -528,10 +424,6 @@ void MachineCombineDeposit::doActionWaiting(Tap tap) {
         if (avatar.giveAvatarProduct(deposited)) return reset();
 }
 
-bool MachineCombineDeposit::answersWaiting(Tap tap) const {
-    return MachineCombine::answersWaiting(tap) || (buttonOf(tap) && !pending_.empty() && !avatar.areAvatarHandsFull());
-}
-
 bool MachineCombineDeposit::canSwap(const Product& carried) const {
     return avatar.areAvatarHandsFull() && MachineCombine::canSwap(carried);
 }
@@ -543,9 +435,6 @@ const Product* MachineStorage::freeProduct() const { return isProductOrdered_ ||
 double MachineStorage::orderProbability() const { return kitchen.machines->getMachineProbabilityBonus(machineVO); }
 
 SharedProduct MachineStorage::takeFromMainHand() { return takeCarried(anything); }
-
-// What has burned there can't be exchanged.
-bool MachineStorage::answersReady(Tap tap) const { return state() == STATE_READY || AbstractMachine::answersReady(tap); }
 
 void MachineStorage::doActionWaiting(Tap) {
     const SharedProduct product = takeFromMainHand();
@@ -573,22 +462,12 @@ void MachineRemove::doActionWaiting(Tap) {
     else
         thrown.resize(1);
 
-    wasUseless_ = !thrown.front()->isBurned() && kitchen.customers->nobodyNeeds(*thrown.front());
     kitchen.context.audio->play("snd_trash_can");
     for (auto product = thrown.rbegin(); product != thrown.rend(); ++product) throwAway(**product);
     if (kitchen.context.worlds->isSpecialWorld()) return;
     kitchen.context.scalarUtil->setTutScalar("tut_use_machine_" + machineVO.uid, 1);
     if (penaltyTotal_ < 0) kitchen.context.playerLoader->kitchenCommands.throwAwayCommand(penaltyTotal_);
     kitchen.context.room<social::LeaderboardModel>().count("use", "trash");
-}
-
-// Two quick taps with both hands full of what nobody wants mean both.
-void MachineRemove::doAgain(Tap tap) {
-    const Products& carried = avatar.getAvatarProducts();
-    if (!wasUseless_ || carried.empty() || !kitchen.customers->nobodyNeeds(*carried.front())) return;
-    const int before = penaltyTotal_;
-    doActionWaiting(tap);
-    penaltyTotal_ += before;
 }
 
 void MachineRemove::throwAway(const Product& product) {
@@ -620,10 +499,6 @@ void MachineAuto::doActionWaiting(Tap) {
     final_ = {factory.createProduct(products.front()->uid, {offered.front().filledBy(machineVO)})};
     operate(products);
 }
-
-bool MachineAuto::answersWaiting(Tap) const { return !isMachineBusy() && !factory.getProductComponentsByLevel(machineVO.type).empty(); }
-
-bool MachineAuto::answersReady(Tap tap) const { return canGive(finalProductOf(tap)); }
 
 void MachineAuto::tryGiveAvatarProduct(Tap tap) {
     if (giveFinalProduct(finalProductOf(tap))) cookAgain();

@@ -15,16 +15,12 @@ std::shared_ptr<AbstractMachine> makeMachine(Kitchen& kitchen, const content::Ma
 // thing again goes back, another flavour of it takes its place.
 class MachineOrigin : public AbstractMachine {
     using AbstractMachine::AbstractMachine;
-    Products mayGive(Tap tap) const override;
     void doActionWaiting(Tap tap) override;
-    bool answersWaiting(Tap tap) const override;
-    bool answersReady(Tap tap) const override;
     void tryGiveAvatarProduct(Tap tap) override;
     void makeFinalProducts() override;
     void ready() override;
 
     bool isInstant() const;
-    std::shared_ptr<Product> instantItem(Tap tap) const;  // null: that has to be cooked
     void giveInstantItem(int place);
 
     std::optional<ProductComponent> productComponent_;
@@ -33,12 +29,7 @@ class MachineOrigin : public AbstractMachine {
 // Adds the tapped ingredient to a dish that the chef carries.
 class MachineModify : public AbstractMachine {
     using AbstractMachine::AbstractMachine;
-    void doAgain(Tap tap) override;
-    bool bringsNext(Tap tap) const override;
-    bool answersOnceDone(Tap tap) const override;
     void doActionWaiting(Tap tap) override;
-    bool answersWaiting(Tap tap) const override;
-    bool answersReady(Tap tap) const override;
     void tryGiveAvatarProduct(Tap tap) override;
     void makeFinalProducts() override;
     void emptied() override { product_ = nullptr; }
@@ -62,10 +53,7 @@ public:
     MachineLayer(Kitchen& kitchen, const content::MachineVO& machineVO);
 
 private:
-    void doAgain(Tap tap) override;
     void doActionWaiting(Tap tap) override;
-    bool answersWaiting(Tap tap) const override;
-    bool answersReady(Tap tap) const override;
     void tryGiveAvatarProduct(Tap tap) override;
     void makeFinalProducts() override;
     void emptied() override { pending_.assign(machineButtons.size(), nullptr); }
@@ -74,8 +62,8 @@ private:
     const Rows& stacksOn(const Product& carried) const;  // with its own product on top
     Wanted wantedBy(const MachineButtonTouchData& button) const;
     void layer(const MachineButtonTouchData& button, std::shared_ptr<Product> below);
-    void tapPlace(const MachineButtonTouchData& place);
-    void putDown(int place, std::shared_ptr<Product> carried);
+    int placeNear(int tapped, bool isFree) const;  // this one, or else another one like it; -1: none
+    void tapPlace(int tapped);
     void operateWhenStacked();
 
     const content::ProductVO* makeable_ = nullptr;  // of its own ingredients; null: it has none
@@ -85,14 +73,9 @@ private:
 class MachineCombine : public AbstractMachine {
 public:
     MachineCombine(Kitchen& kitchen, const content::MachineVO& machineVO);
-    bool bringsNext(Tap tap) const override;
 
 protected:
-    void doAgain(Tap tap) override;
-    bool answersOnceDone(Tap tap) const override;
     void doActionWaiting(Tap tap) override;
-    bool answersWaiting(Tap tap) const override;
-    bool answersReady(Tap tap) const override;
     void tryGiveAvatarProduct(Tap tap) override;
     virtual bool canSwap(const Product& carried) const;  // for the same that has been put in already
 
@@ -123,7 +106,6 @@ private:
 class MachineCombineDeposit : public MachineCombine {
     using MachineCombine::MachineCombine;
     void doActionWaiting(Tap tap) override;
-    bool answersWaiting(Tap tap) const override;
     bool canSwap(const Product& carried) const override;
 };
 
@@ -137,11 +119,8 @@ public:
     void orderProduct() override { isProductOrdered_ = true; }
 
 private:
-    void doAgain(Tap) override {}  // what he has just put down stays there
     void doActionWaiting(Tap tap) override;
     void doActionReady(Tap tap) override;
-    bool answersWaiting(Tap) const override { return carriesOne(anything); }
-    bool answersReady(Tap tap) const override;
     std::shared_ptr<Product> takeFromMainHand();
 
     bool isProductOrdered_ = false;
@@ -157,13 +136,10 @@ public:
 
 private:
     void doActionWaiting(Tap tap) override;
-    void doAgain(Tap tap) override;
-    bool answersWaiting(Tap) const override { return carriesOne(anything); }
     void throwAway(const Product& product);
 
     int penaltyTotal_ = 0;
     bool throwAway_ = false;
-    bool wasUseless_ = false;  // what the last tap has thrown away: nobody wanted it, and it wasn't burned
 };
 
 // Cooks the one thing that the level has for it, again and again.
@@ -174,8 +150,6 @@ public:
 
 private:
     void doActionWaiting(Tap tap) override;
-    bool answersWaiting(Tap) const override;
-    bool answersReady(Tap tap) const override;
     void tryGiveAvatarProduct(Tap tap) override;
     void cookAgain() { doAction(); }
 };

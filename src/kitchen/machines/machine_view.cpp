@@ -1,7 +1,6 @@
 #include "kitchen/machines/machine_view.h"
 
 #include <algorithm>
-#include <cmath>
 #include <stdexcept>
 
 #include "assets/simple_assets.h"
@@ -72,14 +71,7 @@ MachineButtonView::MachineButtonView(const game::CorvaneContext& context, const 
     bitmap_->x += button.buttonData.buttonOffset.x;
     bitmap_->y += button.buttonData.buttonOffset.y;
     const stage::Point mark = button.buttonData.checkmarkPos.value_or(stage::Point{bitmap_->width() / 2, bitmap_->height() / 2});
-    place_ = {bitmap_->x, bitmap_->y, bitmap_->width(), bitmap_->height()};
-    checkmark_ = {place_.x + mark.x, place_.y + mark.y};
-}
-
-void MachineButtonView::takeTapsIn(const stage::Rect& area) {
-    bitmap_->x = area.x, bitmap_->y = area.y;
-    bitmap_->setWidth(area.width);
-    bitmap_->setHeight(area.height);
+    checkmark_ = {bitmap_->x + mark.x, bitmap_->y + mark.y};
 }
 
 bool MachineButtonView::isIngredient() const { return button_.buttonData.imagePath.empty(); }
@@ -101,6 +93,7 @@ MachineView::MachineView(Kitchen& kitchen, AbstractMachine& machine)
       machine_(machine),
       row_(machine.machineVO),
       looks_(looksOf(row_)),
+      whole_(std::make_shared<MachineTouchData>(row_)),
       holder_(clips::RecyclableSprite::make(nullptr, row_.uid)) {
     const game::CorvaneContext& context = kitchen.context;
     holder_->x = row_.location.x, holder_->y = row_.location.y;
@@ -132,10 +125,9 @@ MachineView::MachineView(Kitchen& kitchen, AbstractMachine& machine)
 MachineView::~MachineView() { holder_->removeFromParent(); }
 
 void MachineView::connectElement(IKitchenUserControl& userControl) {
-    const auto whole = std::make_shared<MachineTouchData>(row_);
-    userControl.ConnectElement(still_, ctMachine, whole);
-    userControl.ConnectElement(anim_, ctMachine, whole);
-    if (looks_.pending == Looks::hanging) userControl.ConnectElement(pending_, ctMachine, whole);
+    userControl.ConnectElement(still_, ctMachine, whole_);
+    userControl.ConnectElement(anim_, ctMachine, whole_);
+    userControl.ConnectElement(pending_, ctMachine, whole_);
     for (const MachineButtonView& button : buttons_) userControl.ConnectElement(button.displayObj(), ctMachineButton, button.touchData());
     if (buttons_.empty()) {
         userControl.ConnectElement(finalProducts_.front(), ctMachine, std::make_shared<FinalProductMachineTouchData>(row_));
@@ -145,17 +137,13 @@ void MachineView::connectElement(IKitchenUserControl& userControl) {
         userControl.ConnectElement(finalProducts_[i], ctMachineButton, finalProductTouchData_[i]);
 }
 
-TouchData MachineView::finalProductAt(stage::Point point) const {
-    if (buttons_.empty() || row_.finishProductLocation.empty()) return nullptr;
-    for (std::size_t i = 0; i < finalProducts_.size(); ++i)
-        if (dishArea.contains(finalProducts_[i]->toLocal(point))) return finalProductTouchData_[i];
-    return nullptr;
+bool MachineView::hasPlaceForDishAt(stage::Point point) const {
+    return !row_.finishProductLocation.empty() &&
+           std::ranges::any_of(finalProducts_, [&](const auto& place) { return dishArea.contains(place->toLocal(point)); });
 }
 
-// It means its dish. Where there is only one ingredient it means that, too, as soon as there will be no dish.
-bool MachineView::isEntireMachineTouchable(bool meansDish) const {
-    const bool isDish = meansDish && (buttons_.size() == 1 || machine_.state() != AbstractMachine::STATE_WAITING);
-    return looks_.takesTaps && (isDish || row_.buttons.empty());
+bool MachineView::isEntireMachineTouchable() const {
+    return looks_.takesTaps && (machine_.state() != AbstractMachine::STATE_WAITING || row_.buttons.empty());
 }
 
 stage::Point MachineView::getCheckmarkGlobalPos() const { return holder_->toGlobal(row_.checkmarkPos); }
@@ -298,7 +286,6 @@ void MachineView::animateMachine() {
 
 bool MachineView::step() {
     if (shown_ == AbstractMachine::STATE_WORKING || shown_ == AbstractMachine::STATE_READY) animateMachine();
-    if (looks_.pending == Looks::standing) sharePlaces();
     if (cookBar_ && cookMeter_) showFill(*cookBar_, machine_.cooking().fill());
     if (shown_ == AbstractMachine::STATE_READY && machine_.burning().isThere()) showBurning();
     return false;
@@ -401,38 +388,6 @@ void MachineView::showPendingProducts() {
         pending_->addChild(picture);
         next.x += picture->width() + gap;
     }
-}
-
-// Who brings the last part taps anywhere on the dish, and not exactly on the free place. Only what lies there is still tapped itself.
-void MachineView::sharePlaces() {
-    const auto& products = machine_.pendingProducts();
-    const std::size_t lie = pending_->childCount();
-    const bool isLast = lie > 0 && lie + 1 == products.size();
-    const int free = isLast ? static_cast<int>(std::ranges::find(products, nullptr) - products.begin()) : -1;
-    if (std::exchange(lastFreePlace_, free) == free) return;
-    stage::Rect dish;
-    for (const MachineButtonView& button : buttons_) dish = dish.united(button.place());
-    int lying = 0;
-    for (int i = 0; i < static_cast<int>(buttons_.size()); ++i) {
-        MachineButtonView& button = buttons_[i];
-        button.takeTapsIn(free < 0 ? button.place() : i == free ? dish : pending_->children()[lying]->bounds(*holder_));
-        if (free < 0 || i == free) continue;
-        ++lying;
-        button.displayObj()->parent()->addChild(button.displayObj());
-    }
-}
-
-TouchData MachineView::lyingAt(stage::Point point) const {
-    const stage::Point tap = holder_->toLocal(point);
-    const auto distance = [&](const MachineButtonView& button) {
-        const stage::Rect& place = button.place();
-        return std::hypot(tap.x - place.x - place.width / 2, tap.y - place.y - place.height / 2);
-    };
-    const MachineButtonView& nearest =
-        *std::min_element(buttons_.begin(), buttons_.end(),
-                          [&](const MachineButtonView& one, const MachineButtonView& other) { return distance(one) < distance(other); });
-    const bool isFree = machine_.isFreePlace(static_cast<const MachineButtonTouchData&>(*nearest.touchData()));
-    return isFree ? nullptr : nearest.touchData();
 }
 
 // Rings rise from the buttons while something makes the machine faster.

@@ -26,15 +26,12 @@ public:
     const TouchData& touchData() const { return touchData_; }
     bool isIngredient() const;  // shows what it adds, and not a picture of its own
     stage::Point globalCheckmarkPos() const;
-    const stage::Rect& place() const { return place_; }
-    void takeTapsIn(const stage::Rect& area);  // instead
 
 private:
     const MachineButton& button_;
     const std::shared_ptr<stage::Bitmap> bitmap_;
     const TouchData touchData_;
-    stage::Rect place_;       // in its machine
-    stage::Point checkmark_;  // likewise; where it rests, also while the button pops
+    stage::Point checkmark_;  // in its machine; where it rests, also while the button pops
 };
 
 // Shows a machine: its picture or how it works, its buttons, what has been put in, how far it is, and the finished dishes with the time
@@ -48,15 +45,15 @@ public:
     const std::shared_ptr<stage::Container>& badgePlace() const { return badge_; }  // of the sign of a twist
     const std::shared_ptr<stage::Bitmap>& buttonObj(std::size_t index) const { return buttons_[index].displayObj(); }
     const TouchData& buttonTouchData(std::size_t index) const { return buttons_[index].touchData(); }
+    const TouchData& wholeTouchData() const { return whole_; }
 
     bool hasCookTime;         // something that it makes takes time
     TouchData lastTouchData;  // what the chef has come for last
 
     void connectElement(IKitchenUserControl& userControl);
-    TouchData finalProductAt(stage::Point point) const;   // whether it is there already or not. Null: no place of a dish
-    TouchData lyingAt(stage::Point point) const;          // in the place that is nearest to it. Null: that is free
-    bool isEntireMachineTouchable(bool meansDish) const;  // a tap beside all buttons means no button
-    void selectFinalProduct(int place);                   // they answer a tap
+    bool hasPlaceForDishAt(stage::Point point) const;  // whether one lies there or not
+    bool isEntireMachineTouchable() const;             // a tap beside all buttons means no button
+    void selectFinalProduct(int place);                // they answer a tap
     void selectMachineButton(int index);
     void doAction();          // the chef has been there
     void showThatItIsBusy();  // and has to wait
@@ -98,7 +95,6 @@ private:
     void showCookMeter();
     void showFinalProducts();
     void showPendingProducts();
-    void sharePlaces();
     void showBurning();
     void alert(DoneBubble& bubble);
     void pop(const std::shared_ptr<stage::DisplayObject>& item);
@@ -109,13 +105,13 @@ private:
     AbstractMachine& machine_;
     const content::MachineVO& row_;
     const Looks& looks_;
+    const TouchData whole_;
     std::vector<MachineButtonView> buttons_;
 
     std::shared_ptr<stage::Container> holder_, effects_, anim_, pending_, badge_;
     std::shared_ptr<stage::Bitmap> still_, buttonPart_;
     std::vector<std::shared_ptr<stage::Container>> finalProducts_;  // places
     std::vector<TouchData> finalProductTouchData_;                  // of these; none on a machine without buttons
-    int lastFreePlace_ = -1;                                        // that takes taps on the whole dish
     std::vector<DoneBubble> doneBubbles_;
     bool warned_ = false;  // that they will burn soon
     std::shared_ptr<stage::Container> cookMeter_;
@@ -126,7 +122,7 @@ private:
     std::int64_t nextAnim_ = 0;  // when the next part may begin
     std::shared_ptr<reel::AnimList> machineAnim_, buttonAnim_;
     std::vector<std::shared_ptr<reel::AnimList>> pops_;  // what answers a tap just now
-    std::map<std::string, Rings> rings_;  // by the type of the power-up that shows them
+    std::map<std::string, Rings> rings_;                 // by the type of the power-up that shows them
 };
 
 }  // namespace kitchen

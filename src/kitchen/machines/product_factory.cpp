@@ -176,8 +176,6 @@ ProductPtr ProductFactory::buildProduct(const std::string& productUID, const Wei
     return Builder(*this, ingredients).build(productUID);
 }
 
-bool ProductFactory::isPartOfAnother(std::string_view productUID) const { return parts_.contains(productUID); }
-
 bool ProductFactory::isOnMenu(std::string_view productUID) const {
     return std::ranges::any_of(level_.orders, [&](const auto& order) { return base::has(base::split(order.uid, "+"), productUID); });
 }
@@ -189,7 +187,6 @@ void ProductFactory::readRecipes(const ProductVO& product) {
     if (!product.component.empty()) addTo(byComponent_[product.component]);
     for (const std::string& text : product.baseProduct) {
         const Recipe recipe(text);
-        if (recipe.kind != Recipe::Kind::plain) parts_.insert(recipe.parts.begin(), recipe.parts.end());
         if (recipe.kind == Recipe::Kind::combine) addTo(combined_);
         if (recipe.kind != Recipe::Kind::layer) continue;
         addTo(layered_);

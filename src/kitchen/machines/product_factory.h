@@ -1,7 +1,6 @@
 #pragma once
 #include <functional>
 #include <memory>
-#include <set>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -54,8 +53,7 @@ public:
     // What these make as a stack, the lowest first. The fewest that make something count, so a stack of three is ready at its second.
     const Rows& findStackedProductVOs(const std::vector<std::string>& productUIDs) const;
     bool isValidStackedProduct(const content::ProductVO& finalProduct, const std::vector<std::string>& productUIDs) const;
-    bool isPartOfAnother(std::string_view productUID) const;  // of a dish that is put together of several
-    bool isOnMenu(std::string_view productUID) const;         // guests of this level may order it
+    bool isOnMenu(std::string_view productUID) const;  // guests of this level may order it
 
     // What the level offers, in its order: all of it, or what goes into machines of one type, whose buttons stand for these.
     const Components& getProductComponentsByLevel() const { return components_; }
@@ -109,7 +107,6 @@ private:
     Components components_;
     base::OrderedMap<Rows> byComponent_, byStack_;  // the uids of a stack, joined with ":"
     Rows layered_, combined_;
-    std::set<std::string, std::less<>> parts_;  // of these
 };
 
 }  // namespace kitchen

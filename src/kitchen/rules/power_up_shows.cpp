@@ -65,7 +65,6 @@ bool PowerUpShows::turn() {
         cardsShow_ = next.areCards;
         pause_ = controller.pause(next.isPresent ? KitchenController::Shows::everything : KitchenController::Shows::noDisplay);
         dim_ = next.isPresent ? nullptr : controller.pause(KitchenController::Shows::dimmed);
-        if (dim_) kitchen_.view->checkLayer->visible = next.areCards;  // who was quicker than the cards sees that he has been heard
         until_ = now + next.begin();
         return true;
     }
@@ -73,7 +72,6 @@ bool PowerUpShows::turn() {
     presentShows_ = cardsShow_ = false;
     kitchen_.customers->postPowerUpAnim();
     pause_ = dim_ = nullptr;
-    kitchen_.hud->comesBack();
     return false;
 }
 
@@ -124,19 +122,14 @@ std::int64_t PowerUpShows::startCards(const std::vector<Clip>& cards) {
     layer->drawing.rectangle({0, 0, static_cast<double>(screen.gamePlayableWidth), static_cast<double>(screen.gamePlayableHeight)}, 0, 0);
     for (int i = 0; i < count; ++i) dropCard(cards[i], i, count, *layer);
     const std::int64_t length = (count + 1) * betweenCards + lineUp + shrink;
-    constexpr std::int64_t goes = 200, toNotice = 400;
-    const std::int64_t since = context_.pauseAnimControl->time;
+    constexpr std::int64_t goes = 200;
     const auto end =
         reel::Fade::make(*context_.pauseAnimControl->attachAnimList(this, layer), 1, 0, {.wait = length, .dur = goes, .killDob = true});
-    layer->addEventListener(stage::events::click, base::guarded(&kitchen_, [this, end, since, &cards = *layer](const stage::Event& tap) {
+    layer->addEventListener(stage::events::click, base::guarded(&kitchen_, [this, end, &cards = *layer] {
                                 if (end->getTimeRemaining() <= 0) return;
                                 cards.mouseEnabled = cards.mouseChildren = cardsShow_ = false;  // he goes on at once
                                 end->wait = end->getElapsedTime();
                                 until_ = context_.pauseAnimControl->time + goes;
-                                if (context_.pauseAnimControl->time - since < toNotice)
-                                    context_.stage->tap(tap.position);  // nobody has seen them yet: he means what lies there
-                                else
-                                    kitchen_.userControl->rememberTap(tap.position);  // or its second half would start a machine
                             }));
     return length;
 }
