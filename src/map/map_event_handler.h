@@ -22,7 +22,6 @@ public:
     void connect();
 
     bool waitsForPlayer() const { return queue_.waitsForPlayer(); }  // the map is on top, and nothing happens there that comes before him
-    bool isFree() const { return queue_.isFree(); }                  // nor is anything about to
     bool canClickMap() const;
     bool makeWay() const;                       // for what a button opens: where the truck is going leads to nothing then
     void iconClicked(std::string_view level);   // somebody taps the dot of a level: the truck goes there,

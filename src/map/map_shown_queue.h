@@ -52,9 +52,8 @@ public:
     void levelBegins();                // who returns from it may be greeted again
     void popupCloses() { lookLater(); }
     [[nodiscard]] base::Hold hold() { return holds_.hold(); }
-    bool rests() const { return !holds_.held() && rests_(); }   // somebody may come now,
-    bool isFree() const { return !anybodyWaits() && rests(); }  // and nobody is about to,
-    bool waitsForPlayer() const;                                // or none whom he can't let wait
+    bool rests() const { return !holds_.held() && rests_(); }  // somebody may come now,
+    bool waitsForPlayer() const;                               // or none whom he can't let wait
 
 private:
     struct Waiting {

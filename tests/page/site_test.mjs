@@ -1,8 +1,10 @@
 // The site in site/, as its players see it.
 import assert from 'node:assert';
+import {rm, symlink} from 'node:fs/promises';
 import {networkInterfaces} from 'node:os';
+import {join} from 'node:path';
 import {test} from 'node:test';
-import {Browser, desktop, pause, phone, serve} from './browser.mjs';
+import {Browser, cook, desktop, pause, phone, serve} from './browser.mjs';
 import {Site} from './site.mjs';
 
 // A box of the site takes taps once somebody can have read it.
@@ -108,24 +110,39 @@ for (const [screenName, screen] of Object.entries({desktop, phone}))
     }
   });
 
-test('Two friends play with each other, one by finger, and one whom another address of this machine lets in', async t => {
+test('Two friends play on, one by finger, one whom another address of this machine lets in, and answer each other', async t => {
   if (!Object.values(networkInterfaces()).flat().some(({internal}) => !internal)) return t.skip('This machine is in no network.');
   const site = await Site.open('open'), ada = await Browser.open(phone), ben = await Browser.open(desktop);
   const sees = (page, words) => page.waitForSelector(`#line ::-p-text(${words})`);
   try {
-    const page = await ben.newPage(), known = await (await site.enter('Ben')).play(), {address} = await known.ask('view');
-    await known.game.ask([{action: 'player.getScalars', args: {}}], {values: {tut_seq_map: [3, Date.now()]}});  // who is taught isn't asked
+    const known = await (await site.enter('Ben')).play(), {address, products} = await known.ask('view');
     known.game.agent.destroy();
     assert.ok(!address.includes('localhost'), 'invitations lead there');
-    await page.goto(address);
-    await enter(page, 'Ben');
-    const gives = async () => {
-      await page.waitForSelector('dialog ::-p-text(Ada would like 5 energy)');
-      await canBeTapped(page);
-      await page.click('dialog button.main');
-      await sees(page, 'It is on its way to Ada');
-    };
-    const given = gives();
+    assert.equal(products, null, 'what they play for is won');
+
+    let page, hisTurn;
+    const plays = play(ben, {address}, 'Ben', `
+      ${cook(1)}
+      wait game.data.change 60000
+      console endstar 3
+      tap s_levelsuccess_next
+      wait map_shown 20000
+      expect s_levelstart_play visible 1
+      wait game.data.change 60000
+      expect s_levelstart_play visible 1`, [], async his => {
+      page = his;
+      hisTurn = (async () => {
+        await page.waitForFunction('typeof cooks === "function" && cooks() && letters.length > 0');
+        await pause(1000);
+        assert.ok(await page.$eval('#question', question => !question.hasChildNodes()), 'who cooks is asked nothing');
+        await page.evaluate('gamecontent.gamedatachange()');
+        const give = await page.waitForSelector('#question button ::-p-text(Give)', {visible: true});
+        assert.equal(await page.$eval('#question span', words => words.textContent), 'Ada would like 5 energy.');
+        await pause(5000);  // the next level's card has opened
+        await give.click();
+        await sees(page, 'It is on its way to Ada');
+      })();
+    });
     await play(ada, site, 'Ada', `
       ${has('supplies', '70/50')}
       tap hud_btn_energy
@@ -138,9 +155,10 @@ test('Two friends play with each other, one by finger, and one whom another addr
       const hear = ([{target}]) => window.told.push(target.textContent);
       addEventListener('load', () => window.line && new MutationObserver(hear).observe(window.line, {childList: true}));
     }));
-    await given;
+    await hisTurn;
+    await plays;
     const [hers] = (await ada.program.pages()).slice(-1), told = await hers.evaluate(() => window.told.filter(Boolean));
-    assert.deepEqual(told, ['Your question is on its way to Ben.', 'Ben sent you 5 energy.']);
+    assert.deepEqual(told, ['You have asked Ben.', 'Ben sent you 5 energy.']);
 
     const cho = await (await site.enter('Cho')).play(), item = 'staffGate_1';
     await known.ask('send', {what: 'help', item, order: 'a', recipients: [cho.account]});
@@ -151,6 +169,27 @@ test('Two friends play with each other, one by finger, and one whom another addr
   } finally {
     site.close();
     await Promise.all([ada.close(), ben.close()]);
+  }
+});
+
+test('Who waits for an answer of the site hears why', async () => {
+  const site = await Site.open(), browser = await Browser.open(desktop), file = join(site.folder, 'site.json.new');
+  const says = (page, words) => page.waitForSelector(`#line ::-p-text(${words})`);
+  try {
+    const page = await browser.newPage();
+    await page.goto(site.address);
+    await symlink('/dev/full', file);
+    await (await page.waitForSelector('#door input[name=name]', {visible: true})).type('Ada');
+    await page.keyboard.press('Enter');
+    await says(page, 'disk is full');
+    await site.kill();
+    await says(page, 'doesn\'t answer');
+    await rm(file);
+    await site.start();
+    await page.waitForSelector('header:not([hidden])');
+  } finally {
+    await site.close();
+    await browser.close();
   }
 });
 
