@@ -131,10 +131,12 @@ async function buy(productId, words = '') {
 
 const facesOf = people => make('div', {className: 'faces'}, ...people.slice(0, 4).map(faceOf));
 
-// Lines lie above a game that fills the screen, too.
+// When the game fills the screen, nobody can tap what stands outside of its own document.
 function showLine(line, ...parts) {
+  const there = document.fullscreenElement?.contentDocument ?? document;
+  if (!there.querySelector('#club')) there.head.append(find('#club').cloneNode(true));
   line.replaceChildren(...parts);
-  line.hidePopover?.();
+  there.body.append(line);
   if (parts.length) line.showPopover?.();
 }
 const line = find('#line'), question = find('#question');

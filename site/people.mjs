@@ -17,27 +17,34 @@ function read(file) {
 
 export class People {
   changes = new EventEmitter().setMaxListeners(0);  // "change"
-  people = {};          // by their accounts
-  sessions = {};        // from the browser's cookie to the account
-  letters = [];         // {id, from, to, what, item, at, isRead, isGiven}
-  firstPurchases = {};  // of each account that has bought something
 
   constructor(file, pictures) {
     this.file = file;
     this.faces = readdirSync(pictures).filter(name => /^img_friend_\d+\.png$/.test(name)).map(name => `/pictures/${name}`);
-    if (existsSync(file)) Object.assign(this, read(file));
+    this.recall();
+  }
+
+  recall() {
+    const {people = {}, sessions = {}, letters = [], firstPurchases = {}} = existsSync(this.file) ? read(this.file) : {};
     // Whom somebody has taken out of the file is gone, with all that he has said.
-    const isHere = account => Object.hasOwn(this.people, account);
-    this.sessions = Object.fromEntries(Object.entries(this.sessions).filter(([, account]) => isHere(account)));
-    this.letters = this.letters.filter(({from, to}) => isHere(from) && isHere(to));
+    const isHere = account => Object.hasOwn(people, account);
+    this.people = people;  // by their accounts
+    this.sessions = Object.fromEntries(Object.entries(sessions).filter(([, account]) => isHere(account)));  // by the browsers' cookies
+    this.letters = letters.filter(({from, to}) => isHere(from) && isHere(to));  // {id, from, to, what, item, at, isRead, isGiven, refusedAt}
+    this.firstPurchases = firstPurchases;  // of each account that has bought something
   }
 
   // A server that is killed loses nothing: the file is there as it was, or as it is now. Somebody may have to take a person out by hand.
   keep() {
     this.letters = this.letters.filter(isFresh);
     const {people, sessions, letters, firstPurchases} = this;
-    writeFileSync(`${this.file}.new`, JSON.stringify({people, sessions, letters, firstPurchases}, null, 1), {mode: 0o600});
-    renameSync(`${this.file}.new`, this.file);
+    try {
+      writeFileSync(`${this.file}.new`, JSON.stringify({people, sessions, letters, firstPurchases}, null, 1), {mode: 0o600});
+      renameSync(`${this.file}.new`, this.file);
+    } catch (error) {  // what isn't on the disk hasn't happened
+      this.recall();
+      throw error;
+    }
     this.changes.emit('change');
   }
 

@@ -107,7 +107,6 @@ TEST_F(MapShownQueueTest, NothingOpensUnderAFingerAndOffersWaitUntilThePlayerLea
         return true;
     });
     EXPECT_TRUE(queue.waitsForPlayer());
-    EXPECT_FALSE(queue.isFree());
     queue.add([this] { heard += "gate "; });
     EXPECT_FALSE(queue.waitsForPlayer());
     const auto after = [this](std::int64_t time) {

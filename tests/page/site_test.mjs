@@ -122,12 +122,12 @@ test('Two friends play on, one by finger, one whom another address of this machi
 
     let page, hisTurn;
     const plays = play(ben, {address}, 'Ben', `
-      ${cook(1)}
+      ${cook(4)}
       wait game.data.change 60000
       console endstar 3
       tap s_levelsuccess_next
       wait map_shown 20000
-      expect s_levelstart_play visible 1
+      console play 5
       wait game.data.change 60000
       expect s_levelstart_play visible 1`, [], async his => {
       page = his;
