@@ -110,7 +110,7 @@ for (const [screenName, screen] of Object.entries({desktop, phone}))
     }
   });
 
-test('Two friends play on, one by finger, one whom another address of this machine lets in, and answer each other', async t => {
+test('Friends play on, by finger or whom another address of this machine lets in, and answer each other', async t => {
   if (!Object.values(networkInterfaces()).flat().some(({internal}) => !internal)) return t.skip('This machine is in no network.');
   const site = await Site.open('open'), ada = await Browser.open(phone), ben = await Browser.open(desktop);
   const sees = (page, words) => page.waitForSelector(`#line ::-p-text(${words})`);
@@ -121,7 +121,7 @@ test('Two friends play on, one by finger, one whom another address of this machi
     assert.equal(products, null, 'what they play for is won');
 
     let page, hisTurn;
-    const plays = play(ben, {address}, 'Ben', `
+    const plays = play(ben, site, 'Ben', `
       ${cook(4)}
       wait game.data.change 60000
       console endstar 3
@@ -160,11 +160,18 @@ test('Two friends play on, one by finger, one whom another address of this machi
     const [hers] = (await ada.program.pages()).slice(-1), told = await hers.evaluate(() => window.told.filter(Boolean));
     assert.deepEqual(told, ['You have asked Ben.', 'Ben sent you 5 energy.']);
 
-    const cho = await (await site.enter('Cho')).play(), item = 'staffGate_1';
-    await known.ask('send', {what: 'help', item, order: 'a', recipients: [cho.account]});
-    await cho.ask('read', {letters: (await cho.letters()).map(({id}) => id), agrees: true});
+    const other = await ben.newPage(), item = 'staffGate_1';
+    await other.goto(address);
+    await enter(other, 'Cho');
+    await other.waitForFunction('mapShowsAt < Infinity');
+    const {account} = await (await site.enter('Cho')).ask('view');
+    await known.ask('send', {what: 'help', item, order: 'a', recipients: [account]});
+    await (await other.waitForSelector('#question button ::-p-text(Help)', {visible: true})).click();
+    await sees(other, 'It is on its way to Ben');
+    await page.bringToFront();
     await sees(page, 'Cho helped you at the gate');
     await page.evaluate(gate => window.PAGE.startStaffing({staffingUId: gate}), item);
+    await page.waitForSelector('dialog');
     assert.equal(await page.$eval('dialog p', names => names.textContent), 'Ada', 'only who can still help is asked');
   } finally {
     site.close();
