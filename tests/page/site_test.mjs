@@ -164,6 +164,7 @@ test('Friends play on, by finger or whom another address of this machine lets in
     await other.goto(address);
     await enter(other, 'Cho');
     await other.waitForFunction('mapShowsAt < Infinity');
+    assert.equal(await other.evaluate('addressForOthers()'), address, 'as behind a proxy, which only the page knows');
     const {account} = await (await site.enter('Cho')).ask('view');
     await known.ask('send', {what: 'help', item, order: 'a', recipients: [account]});
     await (await other.waitForSelector('#question button ::-p-text(Help)', {visible: true})).click();
