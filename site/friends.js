@@ -94,7 +94,8 @@ function showQuestion(mayShow) {
     showQuestion(false);
     backToGame();
   }});
-  showLine(question, facesOf(next.people), make('span', {textContent: next.words}), button(true, {textContent: next.yes, className: 'main'}),
+  const yes = button(true, {textContent: next.yes, className: 'main'});
+  showLine(question, facesOf(next.people), make('span', {textContent: next.words}), yes,
            button(false, {textContent: '×', title: 'Not now', className: 'plain'}));
 }
 async function readLetters() {

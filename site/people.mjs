@@ -30,7 +30,7 @@ export class People {
     const isHere = account => Object.hasOwn(people, account);
     this.people = people;  // by their accounts
     this.sessions = Object.fromEntries(Object.entries(sessions).filter(([, account]) => isHere(account)));  // by the browsers' cookies
-    this.letters = letters.filter(({from, to}) => isHere(from) && isHere(to));  // {id, from, to, what, item, at, isRead, isGiven, refusedAt}
+    this.letters = letters.filter(({from, to}) => isHere(from) && isHere(to));  // {id, from, to, what, item, at, isRead, isGiven}
     this.firstPurchases = firstPurchases;  // of each account that has bought something
   }
 

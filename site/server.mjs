@@ -40,8 +40,8 @@ const localserver = here('../build/play/localserver');
 const program = [localserver, '--site-key', keyFile, '--database', `${KEPT}/players.db`, '--port', '0'];
 const game = spawn('setpriv', ['--pdeathsig', 'TERM', ...program], {stdio: ['ignore', 'pipe', 'inherit']});
 game.on('exit', (code, signal) => {
-  console.error(`The game server has ended (${signal ?? code}), and the site with it. Start it again: nobody has lost anything.`);
-  process.exit(code || 1);
+  if (code !== 0) console.error(`The game server has ended (${signal ?? code}), and this site with it. Nothing is lost: start it again.`);
+  process.exit(code ?? 1);
 });
 process.on('exit', () => game.kill());
 for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => process.exit());

@@ -195,6 +195,15 @@ test('Who waits for an answer of the site hears why', async () => {
     await rm(file);
     await site.start();
     await page.waitForSelector('header:not([hidden])');
+    const {people} = await page.evaluate(() => {  // an answer that is cut comes again
+      const {fetch} = window, cut = {pull: stream => stream.error(new Error('The line breaks.'))};
+      window.fetch = async () => {
+        window.fetch = fetch;
+        return new Response(new ReadableStream(cut));
+      };
+      return window.tell('door');
+    });
+    assert.deepEqual(people.map(({first_name}) => first_name), ['Ada']);
   } finally {
     await site.close();
     await browser.close();
