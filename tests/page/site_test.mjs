@@ -145,6 +145,10 @@ test('Friends play on, by finger or whom another address of this machine lets in
     });
     await play(ada, site, 'Ada', `
       ${has('supplies', '70/50')}
+      tap hud_btn_settings  # the first tap fills the screen
+      wait 2000
+      tap btn_close
+      wait 1000
       tap hud_btn_energy
       wait 3000
       tap btn_ask
@@ -167,7 +171,9 @@ test('Friends play on, by finger or whom another address of this machine lets in
     assert.equal(await other.evaluate('addressForOthers()'), address, 'as behind a proxy, which only the page knows');
     const {account} = await (await site.enter('Cho')).ask('view');
     await known.ask('send', {what: 'help', item, order: 'a', recipients: [account]});
-    await (await other.waitForSelector('#question button ::-p-text(Help)', {visible: true})).click();
+    const help = await other.waitForSelector('#question button ::-p-text(Help)', {visible: true});
+    await pause(1000);  // a tap that was meant for the game answers nothing
+    await help.click();
     await sees(other, 'It is on its way to Ben');
     await page.bringToFront();
     await sees(page, 'Cho helped you at the gate');
