@@ -56,6 +56,20 @@ std::string readKey(const char* file) {
     return key;
 }
 
+// As others reach it. No packet leaves: this only asks which way one would go.
+std::string nameOf(const std::string& host) {
+    if (host == "127.0.0.1") return "localhost";
+    if (host != "0.0.0.0") return host;
+    sockaddr_in anywhere{.sin_family = AF_INET, .sin_port = htons(9), .sin_addr = {htonl(0xC0000201)}}, here{};
+    socklen_t size = sizeof here;
+    const int way = socket(AF_INET, SOCK_DGRAM, 0);
+    const bool known =
+        connect(way, reinterpret_cast<sockaddr*>(&anywhere), size) == 0 && getsockname(way, reinterpret_cast<sockaddr*>(&here), &size) == 0;
+    close(way);
+    char text[INET_ADDRSTRLEN] = "";
+    return known ? inet_ntop(AF_INET, &here.sin_addr, text, sizeof text) : host;
+}
+
 constexpr Option optionTable[] = {
     {"--port", "8080", "listen here; 0 takes any that is free",
      [](Options& options, const char* value) { options.port = base::parseInt(value); }},
@@ -72,6 +86,11 @@ constexpr Option optionTable[] = {
     {"--alone", "", "only hand out the page: everybody plays alone, in the browser, as on any other web host",
      [](Options& options, const char*) { options.alone = true; }},
     {"--open", "", "open the page in the browser", [](Options& options, const char*) { options.open = true; }},
+    {"--address", "", "only say by which address others in your network reach this machine",
+     [](Options&, const char*) {
+         std::puts(nameOf("0.0.0.0").c_str());
+         std::exit(0);
+     }},
 };
 
 void printHelp(std::FILE* to) {
@@ -142,20 +161,6 @@ std::pair<std::unique_ptr<httplib::Server>, int> bind(const Options& options) {
         return {std::move(server), bound};
     }
     throw std::runtime_error("This port is taken. Choose another one with --port.");
-}
-
-// As others reach it. No packet leaves: this only asks which way one would go.
-std::string nameOf(const std::string& host) {
-    if (host == "127.0.0.1") return "localhost";
-    if (host != "0.0.0.0") return host;
-    sockaddr_in anywhere{.sin_family = AF_INET, .sin_port = htons(9), .sin_addr = {htonl(0xC0000201)}}, here{};
-    socklen_t size = sizeof here;
-    const int way = socket(AF_INET, SOCK_DGRAM, 0);
-    const bool known =
-        connect(way, reinterpret_cast<sockaddr*>(&anywhere), size) == 0 && getsockname(way, reinterpret_cast<sockaddr*>(&here), &size) == 0;
-    close(way);
-    char text[INET_ADDRSTRLEN] = "";
-    return known ? inet_ntop(AF_INET, &here.sin_addr, text, sizeof text) : host;
 }
 
 void openInBrowser(const std::string& address) {

@@ -14,9 +14,8 @@
 
 namespace {
 
-// To the site the game is an object that has a function of any name. What it calls waits for the game's next turn; only `mapRests` answers.
-// Addresses of pictures count from the site's own page. People may have names and pictures that nobody can read, such as half an emoji: all
-// others still count.
+// To the site the game is an object that has a function of any name. What it calls waits for the game's next turn. Addresses of pictures
+// count from the site's own page. People may have names and pictures that nobody can read, such as half an emoji: all others still count.
 EM_JS(void, siteOpen, (), {
     const {windows} = Page, page = windows[windows.length - 1], calls = [], known = {  // to any browser
         getBrowserName : () => navigator.appName,
@@ -36,9 +35,7 @@ EM_JS(void, siteOpen, (), {
         return typeof value === "string" ? decoder.decode(encoder.encode(value)) : value;
     };
     const call = (name) => (...words) => void calls.push(JSON.stringify([name].concat(words), whole));
-    const mapRests = () => Page.runs() && Boolean(Module._mapRests());
-    const functionOf = (name) => name === "mapRests" ? mapRests : call(name);
-    const game = new Proxy({}, {get : (nothing, name) => typeof name === "string" ? functionOf(name) : undefined});
+    const game = new Proxy({}, {get : (nothing, name) => typeof name === "string" ? call(name) : undefined});
     // What a name means there, with the object that it belongs to.
     const find = (name) => {
         for (const place of windows.concat(known)) {
@@ -148,13 +145,11 @@ base::Value Site::call(std::string_view function, const base::Value::List& argum
     const bool isUnasked = !arguments.empty();  // by the player: the game does so once, and has to remember that
     if (name == "startover" && isUnasked && !siteRemembers()) throw std::runtime_error("The page would load again and again.");
     if (name == "startover" && siteStartOver()) return {};
-    if (!has(function)) throw std::runtime_error("Only the site reaches its friends, and it has no " + name + ".");
-    const bool isSold = base::has(shops, function) && sells();
-    if (isSold && !hasServer()) throw std::runtime_error("No game server could bring what the site sells.");
+    if (!has(function)) throw std::runtime_error("Only the site could do that, and it has no " + name + ".");
+    if (base::has(shops, function) && sells() && !hasServer()) throw std::runtime_error("No game server could bring what the site sells.");
     if (name == "KLV.data.register" && !hasServer()) meetPlayer(arguments[2]);
     const std::string words = base::writeJson(renamed(base::Value(arguments), nameHere_, nameThere_));
     const std::string answer = taken(siteCall(name.c_str(), words.c_str()));
-    if (answer.empty() && isSold) throw std::runtime_error("Only the site sells, and it has no " + name + ".");
     if (name == "KLV.data.register" && hasAccounts()) forgetPeople();
     if (answer.empty()) return Page::call(function, arguments);
     if (name == "KLV.data.register") Page::call(function, arguments);  // for what the site leaves to it
@@ -162,10 +157,11 @@ base::Value Site::call(std::string_view function, const base::Value::List& argum
     return base::parseJson(answer.substr(1));
 }
 
-// Nobody else can send anything to the friends of a site.
+// Nobody else can send anything to the friends of a site, nor sell there.
 bool Site::has(std::string_view function) const {
     const bool hasFriends = hasAccounts() || siteHas("KLV.data.getAppFriends");
-    return !hasFriends || !base::has(gifts, function) || siteHas(std::string(function).c_str());
+    const bool isItsOwn = (base::has(gifts, function) && hasFriends) || (base::has(shops, function) && sells());
+    return !isItsOwn || siteHas(std::string(function).c_str());
 }
 
 void Site::meetPlayer(const base::Value& id) {

@@ -38,59 +38,94 @@ function listed(people) {
   return new Intl.ListFormat('en').format(more > 1 ? [...names.slice(0, mostNames), `${more} others`] : names);
 }
 const limits = 'That didn\'t go out: each friend who plays can give and get twice a day.';
-function sayReached(accounts, what = 'It', nobody = limits) {
+function sayReached(accounts, what = 'It is on its way to', nobody = limits) {
   const people = friendsOf(accounts);
-  say(people.length ? `${what} is on its way to ${listed(people)}.` : nobody, people);
+  say(people.length ? `${what} ${listed(people)}.` : nobody, people);
 }
 
-let letters = [], helpers = [], inBox = [], mapShowsAt = Infinity, tellFriends = () => {};
+let letters = [], mapShowsAt = Infinity, tellFriends = () => {}, hides = new AbortController();
 const read = new Set();  // whatever the server says meanwhile
 
+// Browsers open six connections to a site, for all its tabs together: a hidden one takes none.
+document.addEventListener('visibilitychange', () => {
+  hides.abort();
+  hides = new AbortController();
+});
 async function hearNews() {
   for (let version;;) {
-    const news = await tell('news', {version}), isNew = JSON.stringify(news.friends) !== JSON.stringify(site.friends);
-    ({version, helpers} = news);
+    while (document.hidden) await pause(500);
+    const news = await tell('news', {version}, hides.signal);
+    if (!news) continue;
+    const isNew = JSON.stringify(news.friends) !== JSON.stringify(site.friends);
+    ({version} = news);
     site.friends = news.friends;
     letters = news.letters.filter(({id}) => !read.has(id));
-    if (inBox.length && !news.letters.some(({id}) => inBox.includes(id))) find('dialog')?.close();  // answered on another device of his
     if (isNew) setTimeout(() => mapShowsAt < Infinity && tellFriends(), 5000);  // by then the game server knows, too, how far they are
   }
 }
 
-// Whoever says the same is named together: in the morning a whole class may have asked.
-async function readNext() {
-  const isBusy = document.hidden || find('dialog') || line.textContent;
-  if (isBusy || mapShowsAt === Infinity) return;
-  const sentenceOf = ({what, item}, count) => sentences[what](item, count), isNewsTime = performance.now() >= mapShowsAt;
-  const next = letters.find(letter => sentenceOf(letter)[1] ? gamecontent.mapRests() : isNewsTime);  // a box covers nothing of the game
+// What comes next, of the questions or of the rest. Whoever says the same is named together: in the morning a whole class may have asked.
+function nextLetter(isQuestion) {
+  const sentenceOf = ({what, item}, count) => sentences[what](item, count);
+  const next = letters.find(letter => Boolean(sentenceOf(letter)[1]) === isQuestion);
   if (!next) return;
-  const same = letters.filter(letter => sentenceOf(letter)[0] === sentenceOf(next)[0]), ids = same.map(({id}) => id);
-  const people = friendsOf(same.map(({from}) => from)), [words, yes, tooLate] = sentenceOf(next, same.length);
-  const sentence = `${listed(people)} ${words}.`;
-  letters = letters.filter(letter => !same.includes(letter));
+  const same = letters.filter(letter => sentenceOf(letter)[0] === sentenceOf(next)[0]), people = friendsOf(same.map(({from}) => from));
+  const [words, yes, tooLate] = sentenceOf(next, same.length);
+  return {ids: same.map(({id}) => id), what: next.what, people, words: `${listed(people)} ${words}.`, yes, tooLate};
+}
+async function answerLetter({ids, tooLate, yes}, agrees) {
   for (const id of ids) read.add(id);
-  if (!yes) say(sentence, next.what === 'pass' ? [...people, site.player] : people);
-  if (yes) inBox = ids;
-  const agrees = Boolean(yes && await choose(sentence, '', [['yes', yes]], people));
-  inBox = [];
+  letters = letters.filter(({id}) => !read.has(id));
   const {complete} = await tell('read', {letters: ids, agrees});
-  if (agrees) sayReached(complete, 'It', tooLate);
+  if (agrees) sayReached(complete, undefined, tooLate);
   if (agrees || !yes) gamecontent.gamedatachange();
+}
+
+// A question stands beside what he does, as long as the map shows or a level's card, and until it is answered: here or on another device.
+let asked;
+function showQuestion(mayShow) {
+  if (mayShow && asked?.ids.every(id => letters.some(letter => letter.id === id))) return;
+  const next = mayShow ? nextLetter(true) : undefined;
+  if (!next && !asked) return;
+  asked = next;
+  if (!next) return showLine(question);
+  const button = (agrees, more) => make('button', {...more, onclick() {
+    answerLetter(next, agrees).catch(console.error);
+    showQuestion(false);
+    backToGame();
+  }});
+  const yes = button(true, {textContent: next.yes, className: 'main'});
+  showLine(question, facesOf(next.people), make('span', {textContent: next.words}), yes,
+           button(false, {textContent: '×', title: 'Not now', className: 'plain'}));
 }
 async function readLetters() {
   for (;;) {
-    await readNext().catch(console.error);
-    await pause(50);  // when the map shows, it rests for a moment only: then the game goes on with what it has to say itself
+    const mapShows = performance.now() >= mapShowsAt && !document.hidden && !find('dialog');
+    showQuestion(mapShows);
+    const news = mapShows && !line.textContent && nextLetter(false);
+    if (news) say(news.words, news.what === 'pass' ? [...news.people, site.player] : news.people);
+    if (news) answerLetter(news, false).catch(console.error);
+    await pause(200);
   }
 }
 
 // Gives whom it has reached, or nothing.
 async function send(what, item, recipients, title, verb) {
   const people = friendsOf(recipients), isHelp = what === 'help';
-  const none = isHelp ? 'All your friends have helped' : 'You have chosen nobody';
-  if (people.length === 0) return void choose(Object.keys(site.friends).length ? none : 'Nobody else is here yet');
+  if (people.length === 0) {
+    const none = isHelp ? 'Nobody else can help there now' : 'You have chosen nobody';
+    return void choose(Object.keys(site.friends).length ? none : 'Nobody else is here yet', howOthersCome());
+  }
   if (!await choose(title, listed(people), [['yes', verb]], people)) return;
   const {complete} = await tell('send', {what, item, recipients, order: newOrder()});
-  sayReached(complete, what === 'gift' ? 'Your gift' : 'Your question', isHelp ? 'None of your friends can help there now.' : undefined);
+  sayReached(complete, what === 'gift' ? undefined : 'You have asked', isHelp ? 'None of your friends can help there now.' : undefined);
   return complete;
 }
+
+// Behind a proxy only the page knows it.
+function addressForOthers() {
+  const isHere = /^(localhost|127\..*|\[::1\])$/.test(location.hostname);
+  return isHere ? site.address : location.origin + location.pathname;
+}
+const howOthersCome = () => addressForOthers() ? `Others come by this address: ${addressForOthers()}`
+                                               : 'Only this computer reaches the site. "./play --site open" lets others in.';

@@ -1,11 +1,15 @@
 // The page of the site. The game calls the functions below by their names; README.md lists all that it may call.
 
-// The line may break at any moment. What comes twice counts once, since it has the same order.
-async function tell(path, what = {}) {
-  for (;;) {
-    const answer = await fetch(path, {method: 'POST', body: JSON.stringify({account: site?.account, ...what})}).catch(() => null);
-    if (answer?.ok) return answer.status === 204 ? null : answer.json();
-    if (answer && answer.status < 500) throw new Error(`${path}: ${answer.status}`);
+// The line may break at any moment. What comes twice counts once, since it has the same order. Gives nothing once `signal` ends it.
+async function tell(path, what = {}, signal) {
+  const body = JSON.stringify({account: site?.account, ...what});
+  for (let tries = 1; !signal?.aborted; ++tries) {
+    const answer = await fetch(path, {method: 'POST', body, signal}).catch(() => null);
+    const text = await answer?.text().catch(() => null);  // none where it was cut
+    if (answer?.ok && typeof text === 'string') return text && JSON.parse(text);
+    if (answer && !answer.ok && answer.status < 500) throw new Error(`${path}: ${answer.status}`);
+    const fault = answer?.status === 507 ? 'The site\'s disk is full.' : 'The site doesn\'t answer.';
+    if (tries > 2 && !cooks()) say(`${fault} Nothing is lost: the page asks again.`);
     await pause(1000);
   }
 }
@@ -36,6 +40,7 @@ async function open() {
     choose('Play as somebody else?', '', [['yes', 'Yes']]).then(yes => yes && location.assign('leave'));
   };
   find('header').hidden = find('iframe').hidden = false;
+  if (site.products) openShop();
   window.Zestoria = {parameters: {authId: site.account, authKey: site.proof}};
   find('iframe').src = `game/${location.search}`;
   readLetters();
@@ -58,79 +63,87 @@ var KLV = {
     },
     getNonAppFriends: to => answer(to, {}),  // those who don't play yet
   },
-  // An offer of the game, which waits to hear whether it was paid.
-  async monetizationOpenPaymentDialog(id, offer, nothing, to) {
-    const {productId, points, original_points: otherwise} = JSON.parse(offer).price_points.find(point => point.id === id);
-    answer(to, await buy(productId, points === otherwise ? '' : `On sale: ${points} instead of ${otherwise}.`));
-  },
 };
 var PAGE = {
-  async showMonetization(wanted) {
-    const [title, kind] = {soft: ['Coins', 'coins_'], bundle: ['Hampers', 'bundle_']}[wanted] ?? ['Gems', 'gems_'];
-    const packs = Object.keys(site.products).filter(id => id.startsWith(kind));
-    const chosen = await choose(title, '', packs.map(id => [id, site.products[id].name, priceOf(id)]));
-    if (chosen && (await buy(chosen)).payment_id) gamecontent.gamedatachange();  // the game looks what has come
-  },
   async startGifting({giftingType, giftId, recipientIds = Object.keys(site.friends)}) {
     const asks = giftingType === 'request', title = `${asks ? 'Ask for' : 'Send'} ${present(giftId)}?`;
     const complete = await send(asks ? 'wish' : 'gift', giftId, recipientIds, title, asks ? 'Ask' : 'Send');
     if (complete && !asks) gamecontent.giftsSent(complete);
   },
-  startStaffing({staffingUId}) {
-    const hasHelped = account => helpers.some(({friend, gate}) => friend === account && gate === staffingUId);
-    send('help', staffingUId, Object.keys(site.friends).filter(account => !hasHelped(account)), 'Ask for help at the gate?', 'Ask');
+  async startStaffing({staffingUId}) {
+    const {complete} = await tell('whom', {what: 'help', item: staffingUId});
+    send('help', staffingUId, complete, 'Ask for help at the gate?', 'Ask');
   },
   async startInvite({callback, cancelCallback}) {
-    const invites = await choose('Invite a friend', `Send them this address: ${site.address}`, [['yes', 'I have sent it']]);
+    const invites = await choose('Invite a friend', howOthersCome(), addressForOthers() ? [['yes', 'I have sent it']] : []);
     answer(invites ? callback : cancelCallback, []);
   },
   async publishCustomOpenGraph(what, {friend_ID: friend}) {
     if (what !== 'friend_pass') return;
     await tell('pass', {friend, level, order: newOrder()});
-    sayReached([friend], 'Your news');
+    sayReached([friend], 'Your news is on its way to');
   },
 };
 var Orbelle = {
   sendSocialAction(what, {score}) {
     if (what === 'score') tell('score', {score});  // he has got further, and his friends' maps show it
     if (what !== 'nppbanner') return;  // it comes with each map
-    mapShowsAt = performance.now() + 2000;  // until the title is gone
+    mapShowsAt = performance.now() + 1000;  // until the title is gone
     tellFriends();  // they have got further since
   },
 };
 let level;  // the last one that he has begun
+const cooks = () => level && mapShowsAt === Infinity;
 function trackTeakEvent(what, land, number) {
   if (what !== 'level_start') return;
   mapShowsAt = Infinity;
   level = number;
 }
 
-// ---- Boxes of the site
+// ---- The shop. Without these functions the game sells nothing, and says that everything is won by cooking
 
 const priceOf = id => `$${site.products[id].price}`;
+
+function openShop() {
+  PAGE.showMonetization = async wanted => {
+    const [title, kind] = {soft: ['Coins', 'coins_'], bundle: ['Hampers', 'bundle_']}[wanted] ?? ['Gems', 'gems_'];
+    const packs = Object.keys(site.products).filter(id => id.startsWith(kind));
+    const chosen = await choose(title, '', packs.map(id => [id, site.products[id].name, priceOf(id)]));
+    if (chosen && (await buy(chosen)).payment_id) gamecontent.gamedatachange();  // the game looks what has come
+  };
+  // An offer of the game, which waits to hear whether it was paid.
+  KLV.monetizationOpenPaymentDialog = async (id, offer, nothing, to) => {
+    const {productId, points, original_points: otherwise} = JSON.parse(offer).price_points.find(point => point.id === id);
+    answer(to, await buy(productId, points === otherwise ? '' : `On sale: ${points} instead of ${otherwise}.`));
+  };
+}
 
 // Gives {payment_id}, or nothing in it when the player didn't pay.
 async function buy(productId, words = '') {
   const {name, has = ''} = site.products[productId];
-  const paid = await choose(name, `${has} ${words} Nothing is charged here.`, [['yes', 'Pay', priceOf(productId)]]);
+  const text = `${has} ${words} This shop is an example: nobody takes your money.`;
+  const paid = await choose(name, text, [['yes', 'Pay', priceOf(productId)]]);
   if (!paid) return {};
   return tell('buy', {productId, order: newOrder()}).catch(() => choose('That didn\'t work', 'You have paid nothing.').then(() => ({})));
 }
 
+// ---- Lines and boxes of the site
+
 const facesOf = people => make('div', {className: 'faces'}, ...people.slice(0, 4).map(faceOf));
 
-// A line that goes by itself. It lies above a game that fills the screen, too.
-const line = find('#line');
-function say(words, people = []) {
-  endLine();
-  line.append(facesOf(people), words);
-  line.showPopover?.();
-  line.end = setTimeout(endLine, 5000);
+// When the game fills the screen, nobody can tap what stands outside of its own document.
+function showLine(line, ...parts) {
+  const there = document.fullscreenElement?.contentDocument ?? document;
+  if (!there.querySelector('#club')) there.head.append(find('#club').cloneNode(true));
+  line.replaceChildren(...parts);
+  there.body.append(line);
+  if (parts.length) line.showPopover?.();
 }
-function endLine() {
+const line = find('#line'), question = find('#question');
+function say(words, people = []) {  // it goes by itself
   clearTimeout(line.end);
-  line.replaceChildren();
-  line.hidePopover?.();
+  if (line.textContent !== words) showLine(line, facesOf(people), words);
+  line.end = setTimeout(() => showLine(line), 5000);
 }
 
 // Gives the first word of the choice, or nothing when the player closes the box.
@@ -147,18 +160,22 @@ function choose(title, text, choices = [], people = [], no = choices.length ? 'N
   return new Promise(done => box.onclose = () => {
     if (box.open) return;
     box.remove();
-    const game = find('iframe');
-    game.focus();  // without it the game rests
-    game.style.pointerEvents = 'none';  // whoever taps twice doesn't mean what lies behind the box
-    pause(500).then(() => {
-      game.style.pointerEvents = '';
-      game.focus();  // that tap has taken it
-    });
+    backToGame();
     done(box.returnValue);
   });
 }
-// A game that fills the screen only now would cover the box.
+function backToGame() {
+  const game = find('iframe');
+  game.focus();  // without it the game rests
+  game.style.pointerEvents = 'none';  // whoever taps twice doesn't mean what lies behind
+  pause(500).then(() => {
+    game.style.pointerEvents = '';
+    game.focus();  // that tap has taken it
+  });
+}
+// A game that fills the screen only now would cover them.
 document.addEventListener('fullscreenchange', () => {
+  for (const each of [line, question]) if (each.hasChildNodes()) showLine(each, ...each.childNodes);
   const box = find('dialog[open]');
   box?.close(box.returnValue);
   box?.showModal();

@@ -6,25 +6,45 @@ import {existsSync, readdirSync, readFileSync, renameSync, writeFileSync} from '
 export const refusal = (why, status = 422) => Object.assign(new Error(why), {status});  // the page needn't ask again
 export const hash = text => createHash('sha256').update(text).digest('hex');
 
+// Somebody may have forgotten a comma there.
+function read(file) {
+  try {
+    return JSON.parse(readFileSync(file));
+  } catch (error) {
+    throw new Error(`${file} can't be read: ${error.message}`);
+  }
+}
+
 export class People {
   changes = new EventEmitter().setMaxListeners(0);  // "change"
-  people = {};          // by their accounts
-  sessions = {};        // from the browser's cookie to the account
-  letters = [];         // {id, from, to, what, item, at, isRead, isGiven}
-  firstPurchases = {};  // of each account that has bought something
 
   constructor(file, pictures) {
     this.file = file;
     this.faces = readdirSync(pictures).filter(name => /^img_friend_\d+\.png$/.test(name)).map(name => `/pictures/${name}`);
-    if (existsSync(file)) Object.assign(this, JSON.parse(readFileSync(file)));
+    this.recall();
   }
 
-  // A server that is killed loses nothing: the file is there as it was, or as it is now.
+  recall() {
+    const {people = {}, sessions = {}, letters = [], firstPurchases = {}} = existsSync(this.file) ? read(this.file) : {};
+    // Whom somebody has taken out of the file is gone, with all that he has said.
+    const isHere = account => Object.hasOwn(people, account);
+    this.people = people;  // by their accounts
+    this.sessions = Object.fromEntries(Object.entries(sessions).filter(([, account]) => isHere(account)));  // by the browsers' cookies
+    this.letters = letters.filter(({from, to}) => isHere(from) && isHere(to));  // {id, from, to, what, item, at, isRead, isGiven}
+    this.firstPurchases = firstPurchases;  // of each account that has bought something
+  }
+
+  // A server that is killed loses nothing: the file is there as it was, or as it is now. Somebody may have to take a person out by hand.
   keep() {
     this.letters = this.letters.filter(isFresh);
     const {people, sessions, letters, firstPurchases} = this;
-    writeFileSync(`${this.file}.new`, JSON.stringify({people, sessions, letters, firstPurchases}), {mode: 0o600});
-    renameSync(`${this.file}.new`, this.file);
+    try {
+      writeFileSync(`${this.file}.new`, JSON.stringify({people, sessions, letters, firstPurchases}, null, 1), {mode: 0o600});
+      renameSync(`${this.file}.new`, this.file);
+    } catch (error) {  // what isn't on the disk hasn't happened
+      this.recall();
+      throw error;
+    }
     this.changes.emit('change');
   }
 
@@ -39,8 +59,10 @@ export class People {
   }
   // `face`: if he has chosen one.
   enter({name, face}) {
-    const {account, visible} = this.accountOf(name), taken = Object.values(this.people).map(({pic_square}) => pic_square);
-    this.people[account] ??= {first_name: visible, pic_square: this.faces.find(one => !taken.includes(one)) ?? this.faces[0]};
+    const {account, visible} = this.accountOf(name), people = Object.values(this.people);
+    const usesOf = one => people.filter(({pic_square}) => pic_square === one).length;
+    const [rarest] = [...this.faces].sort((one, other) => usesOf(one) - usesOf(other));
+    this.people[account] ??= {first_name: visible, pic_square: rarest};
     if (this.faces.includes(face)) this.people[account].pic_square = face;
     return account;
   }
@@ -48,15 +70,12 @@ export class People {
     return Object.fromEntries(Object.entries(this.people).filter(([id]) => id !== account));
   }
 
-  // One that comes again, or says what another one says that still waits, changes nothing.
+  // One that comes again, or says what another one says that still waits, changes nothing. Who has said no is asked again tomorrow.
   write(letter) {
     const says = ({from, to, what, item}) => JSON.stringify([from, to, what, item]);
-    if (!this.letters.some(known => known.id === letter.id || (!known.isRead && says(known) === says(letter))))
+    const stands = ({isRead, refusedAt = -Infinity}) => !isRead || isWithin(1, refusedAt);
+    if (!this.letters.some(known => known.id === letter.id || (stands(known) && says(known) === says(letter))))
       this.letters.push({...letter, at: Date.now()});
-  }
-  // Who has helped this account, and at which gates.
-  helpersOf(account) {
-    return this.letters.filter(({to, what}) => to === account && what === 'helped').map(({from, item}) => ({friend: from, gate: item}));
   }
   unread(account) {
     return this.letters.filter(letter => letter.to === account && !letter.isRead && isFresh(letter));
@@ -64,4 +83,5 @@ export class People {
 }
 
 // What nobody has answered for so long goes.
-const isFresh = ({at}) => Math.abs(Date.now() - at) < 5 * 24 * 60 * 60 * 1000;
+const isFresh = ({at}) => isWithin(5, at);
+const isWithin = (days, at) => Math.abs(Date.now() - at) < days * 24 * 60 * 60 * 1000;

@@ -2,12 +2,12 @@
 //
 //   node site/server.mjs        lets only this machine in; PORT, HOST and KEPT (a folder) of the environment may say where
 //   node site/server.mjs open   lets in whoever is in the same network
-import {spawn} from 'node:child_process';
+import {execFileSync, spawn} from 'node:child_process';
 import {randomBytes} from 'node:crypto';
 import {once} from 'node:events';
 import {cpSync, existsSync, mkdirSync, readFileSync, renameSync, writeFileSync} from 'node:fs';
 import {createServer, request as ask} from 'node:http';
-import {homedir, networkInterfaces} from 'node:os';
+import {homedir} from 'node:os';
 import {createInterface} from 'node:readline';
 import {fileURLToPath} from 'node:url';
 import {hash, People, refusal} from './people.mjs';
@@ -27,7 +27,7 @@ if (KEPT === besideTheGame && !existsSync(KEPT) && existsSync(former)) {
 mkdirSync(KEPT, {recursive: true});
 console.log(`The players are kept in ${KEPT}`);
 const pictures = here('../build/package/deploy_ipad1/images/'), site = new People(`${KEPT}/site.json`, pictures);
-const products = {
+const products = word ? null : {  // it shows how a shop is done. Where several play, nobody gets ahead of the others by it
   gems_1: {name: '80 gems', price: 1.99}, gems_2: {name: '250 gems', price: 4.99}, gems_3: {name: '550 gems', price: 9.99},
   gems_4: {name: '1,300 gems', price: 19.99}, gems_5: {name: '2,600 gems', price: 39.99}, gems_6: {name: '6,000 gems', price: 79.99},
   coins_1: {name: '1,500 coins', price: 0.99}, coins_2: {name: '3,500 coins', price: 1.99}, coins_3: {name: '10,000 coins', price: 4.99},
@@ -45,7 +45,8 @@ if (!existsSync(keyFile)) writeFileSync(keyFile, randomBytes(32).toString('hex')
 const key = readFileSync(keyFile, 'utf8');
 
 // It ends with this one, also when that is killed.
-const program = [here('../build/play/localserver'), '--site-key', keyFile, '--database', `${KEPT}/players.db`, '--port', '0'];
+const localserver = here('../build/play/localserver');
+const program = [localserver, '--site-key', keyFile, '--database', `${KEPT}/players.db`, '--port', '0'];
 const game = spawn('setpriv', ['--pdeathsig', 'TERM', ...program], {stdio: ['ignore', 'pipe', 'inherit']});
 game.on('exit', (code, signal) => {
   if (code !== 0) console.error(`The game server has ended (${signal ?? code}), and this site with it. Nothing is lost: start it again.`);
@@ -76,11 +77,12 @@ const answers = {
   // Who plays: asked for each view of the page, so that the proof is fresh.
   async view(account) {
     const {proof, energy} = await tellGame('page.login', {account});
-    return {account, proof, energy, player: site.people[account], friends: site.friendsOf(account), products, address: addressForFriends()};
+    return {account, proof, energy, player: site.people[account], friends: site.friendsOf(account), products, address: addressForOthers()};
   },
   // Here the money would be taken: the price of `products`, whatever the browser says. The game server knows what is on sale. The order has
   // the account in it: nobody can use up somebody else's.
   async buy(account, {productId, order}) {
+    if (!products) throw refusal('Nothing is for sale.');
     const purchase = `${productId} ${order}`, {firstPurchases} = site;
     firstPurchases[account] ??= purchase;
     if (productId === 'deal_tasting' && firstPurchases[account] !== purchase)
@@ -94,6 +96,9 @@ const answers = {
       site.keep();
     }
   },
+  // Whom that would reach now.
+  whom: (account, {what, item}) =>
+    tellGame('network.send', {account, ...request(what, item), recipients: Object.keys(site.friendsOf(account)), isTrial: true}),
   // A gift goes out at once. Whoever is asked for one, or for help at a gate, finds a letter if he can give that now. Gives whom it has
   // reached.
   async send(account, {what, item, recipients, order}) {
@@ -116,6 +121,7 @@ const answers = {
         if (letter.isGiven) site.write({id: `${id} given`, from: account, to: from, what: news, item});
       }
       letter.isRead = true;
+      if (news && !agrees) letter.refusedAt = Date.now();
     }
     site.keep();
     return {complete: his.filter(({isGiven}) => isGiven).map(({from}) => from)};
@@ -133,11 +139,10 @@ const answers = {
   },
   // Comes as soon as there is something else than the page knows, or after a while.
   async news(account, {version}) {
-    for (const end = Date.now() + 20000;;) {
-      const news = {friends: site.friendsOf(account), letters: site.unread(account), helpers: site.helpersOf(account)};
-      const now = hash(JSON.stringify(news));
-      if (now !== version || Date.now() >= end) return {...news, version: now};
-      await once(site.changes, 'change', {signal: AbortSignal.timeout(end - Date.now())}).catch(() => {});
+    for (const signal = AbortSignal.timeout(20000);;) {
+      const news = {friends: site.friendsOf(account), letters: site.unread(account)}, now = hash(JSON.stringify(news));
+      if (now !== version || signal.aborted) return {...news, version: now};
+      await once(site.changes, 'change', {signal}).catch(() => {});
     }
   },
 };
@@ -146,7 +151,7 @@ const request = (what, item) => ({requestType: {gift: 1, help: 2, wish: 3}[what]
 const files = {'/': 'index.html', '/page.js': 'page.js', '/friends.js': 'friends.js'};
 
 async function answer(request, response) {
-  const path = request.url.replace(/\?.*/, ''), name = path.slice(1), session = /\bsession=(\w+)/.exec(request.headers.cookie)?.[1];
+  const path = request.url.replace(/\?.*/, ''), name = path.slice(1), session = /(?:^|; )session=(\w+)/.exec(request.headers.cookie)?.[1];
   const say = (status, body, type = 'text/plain', headers = {}) =>
     response.writeHead(status, {'Content-Type': type, 'Cache-Control': 'no-store', ...headers}).end(body);
   const tell = what => say(200, JSON.stringify(what), 'application/json');
@@ -190,17 +195,26 @@ function handOn(request, response) {
   request.pipe(onward);
 }
 
+let lastSaid;
+function sayOnceAMinute(what) {  // pages ask each second until it is mended
+  if (what !== lastSaid) console.error(what);
+  if (what !== lastSaid) setTimeout(() => lastSaid = null, 60000).unref();
+  lastSaid = what;
+}
+
 const server = createServer((request, response) => answer(request, response).catch(error => {
-  console.error(`${request.url}: ${error.message}`);
-  response.headersSent ? response.destroy() : response.writeHead(error.status ?? 502).end();
+  const isFull = error.code === 'ENOSPC';
+  sayOnceAMinute(isFull ? `The disk is full, and nothing new is kept. Make room for ${KEPT}` : `${request.url}: ${error.message}`);
+  response.headersSent ? response.destroy() : response.writeHead(isFull ? 507 : error.status ?? 502).end();
 }));
 server.listen(PORT, HOST, () => {
   console.log(`The site is open: http://localhost:${server.address().port}/`);
-  if (HOST !== closed) console.log(`On other devices in your network: ${addressForFriends()}`);
+  const address = addressForOthers();
+  if (address) console.log(`On other devices in your network: ${address}`);
 });
 
-function addressForFriends() {
-  const others = Object.values(networkInterfaces()).flat().filter(({family, internal}) => family === 'IPv4' && !internal);
-  const address = {[closed]: 'localhost', '0.0.0.0': others[0]?.address ?? 'localhost'}[HOST] ?? HOST;
-  return `http://${address}:${server.address().port}/`;
+// None where nobody else comes in.
+function addressForOthers() {
+  const anywhere = '0.0.0.0', name = HOST === anywhere ? execFileSync(localserver, ['--address'], {encoding: 'utf8'}).trim() : HOST;
+  return [closed, anywhere].includes(name) ? null : `http://${name}:${server.address().port}/`;
 }

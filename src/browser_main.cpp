@@ -139,7 +139,6 @@ EMSCRIPTEN_KEEPALIVE void shows(bool visible) { running->shows(visible); }
 EMSCRIPTEN_KEEPALIVE bool waits() { return running->run().waits(); }
 EMSCRIPTEN_KEEPALIVE bool cooks() { return running->run().cooks(); }
 EMSCRIPTEN_KEEPALIVE bool isAtStake() { return running->run().isAtStake(); }
-EMSCRIPTEN_KEEPALIVE bool mapRests() { return running->run().mapRests(); }
 
 // Within an event of the page: only there it may bring up a keyboard, fill the clipboard or open another page.
 EMSCRIPTEN_KEEPALIVE void takeInput() {

@@ -8,9 +8,7 @@
 #include "debug/debug_console.h"
 #include "debug/level_jump.h"
 #include "game/corvane_context.h"
-#include "guide/tutorial_controller.h"
 #include "kitchen/kitchen_controller.h"
-#include "map/map_event_handler.h"
 #include "map/map_view.h"
 #include "platform/application.h"
 
@@ -72,7 +70,6 @@ const kitchen::KitchenController* Run::kitchens() const {
 
 bool Run::cooks() const { return kitchens() && kitchens()->inKitchen(); }
 bool Run::isAtStake() const { return kitchens() && kitchens()->isAtStake(); }
-bool Run::mapRests() const { return kitchens() && game().mapEvents->isFree() && !game().tutorials->isShowing(); }
 
 std::optional<int> Run::percentLoaded() const {
     const frame::SystemContext& context = program_.context();

@@ -25,7 +25,6 @@ public:
     bool waits() const;  // the player can't do anything before something has come
     bool cooks() const;
     bool isAtStake() const;                    // he would lose a level by leaving
-    bool mapRests() const;                     // nothing waits there but the player's next tap
     std::optional<int> percentLoaded() const;  // as long as there is nothing to see but the load screen
 
     std::optional<ScriptDriver> driver;

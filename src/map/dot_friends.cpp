@@ -3,8 +3,11 @@
 #include <algorithm>
 #include <string>
 
+#include "base/text.h"
+#include "content/meta_data.h"
 #include "frame/key_dispatcher.h"
 #include "game/corvane_context.h"
+#include "map/shut_hint.h"
 #include "reel/anim_control.h"
 #include "reel/path.h"
 #include "reel/tweens.h"
@@ -28,6 +31,7 @@ public:
         sign_->visible = false;
         update();
     }
+    bool isSent() const { return sign_->visible; }
 
 private:
     void togglePortraitGiftIcons(bool sent) override {
@@ -72,17 +76,26 @@ std::shared_ptr<DotFriends> DotFriends::make(game::CorvaneContext& context, stag
 
 DotFriends::~DotFriends() = default;
 
-// The map below hears nothing of these taps, but for those on a friend with whom there is nothing left to do: they mean the level.
+// The map below hears nothing of these taps. Only where nobody can be given anything does a friend alone mean his level.
 void DotFriends::pressed(stage::Event& event) {
-    if (portraits_.size() > 1 || portraits_.front().gift->iconGift()->visible) event.stopPropagation();
+    const DotGiftIcon& first = *portraits_.front().gift;
+    if (portraits_.size() > 1 || first.iconGift()->visible || first.isSent()) event.stopPropagation();
 }
 
 void DotFriends::tapped(stage::Event& event) {
     event.stopPropagation();
     const auto portrait =
         std::find_if(portraits_.begin(), portraits_.end(), [&](const Portrait& each) { return each.frame.get() == event.target; });
-    if (open_ && portrait != portraits_.end() && portrait->gift->iconGift()->visible) return portrait->gift->sendingGift();
+    if (open_ && portrait != portraits_.end()) {
+        if (portrait->gift->iconGift()->visible) return portrait->gift->sendingGift();
+        if (portrait->gift->isSent()) sayItIsSent(people[static_cast<std::size_t>(portrait - portraits_.begin())].person);
+    }
     if (portraits_.size() > 1) spread(!open_);
+}
+
+void DotFriends::sayItIsSent(const base::Value& person) const {
+    const std::string words = context_.metaData->getStringValue("s_map_has_gift");
+    showHint(context_, *stack_->parent(), "gift", base::replaceFirst(words, "{*name*}", person["name"].text()));
 }
 
 void DotFriends::spread(bool open) {

@@ -18,7 +18,6 @@ class MapEventHandler : public base::Object {
 public:
     explicit MapEventHandler(game::CorvaneContext& context);
 
-    bool isFree() const { return queue_.isFree(); }  // the map is on top, and nothing happens there, nor is anything about to
     bool canClickMap() const;
     void iconClicked(std::string_view level);   // somebody taps the dot of a level: the truck goes there,
     void truckStopped(std::string_view level);  // has arrived, and the level can begin

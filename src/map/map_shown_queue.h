@@ -43,8 +43,7 @@ public:
     void levelBegins();                // who returns from it may be greeted again
     void popupCloses() { lookLater(); }
     [[nodiscard]] base::Hold hold() { return holds_.hold(); }
-    bool rests() const { return !holds_.held() && rests_(); }   // somebody may come now,
-    bool isFree() const { return !anybodyWaits() && rests(); }  // and nobody is about to
+    bool rests() const { return !holds_.held() && rests_(); }  // somebody may come now
 
 private:
     struct WaitingGreeting {

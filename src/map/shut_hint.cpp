@@ -7,6 +7,7 @@
 #include "assets/ui_factory.h"
 #include "base/numbers.h"
 #include "base/text.h"
+#include "clips/recyclable.h"
 #include "content/meta_data.h"
 #include "content/rows/level_rows.h"
 #include "frame/sound_control.h"
@@ -40,26 +41,31 @@ std::string whatComesFirst(const game::CorvaneContext& context, const std::strin
 
 }  // namespace
 
-void explainWhyShut(game::CorvaneContext& context, const stage::Clip& stop) {
-    constexpr const char* name = "map_hint";
-    stage::Container& layer = *stop.parent();
-    if (auto* const before = layer.childByName(name)) before->removeFromParent();
-    context.audio->play("snd_error");
+void showHint(game::CorvaneContext& context, const stage::Container& stop, const char* picture, const std::string& words) {
+    constexpr const char *name = "map_hint", *layerName = "hintLayer";
+    stage::Container& page = *stop.parent()->parent();
+    if (auto* const before = page.childByName(layerName)) before->removeFromParent();
     const auto hint = context.uiFactory->getNewMovieClip(name);
     if (!hint) return;
     hint->name = name;
+    hint->gotoAndStop(picture);
     hint->mouseEnabled = hint->mouseChildren = false;
-    context.viewMaster->setTextField("txt_label", whatComesFirst(context, stop.name), hint.get());
+    context.viewMaster->setTextField("txt_label", words, hint.get());
     constexpr double panel = 1024, rises = 12, arrow = 74;
     const double room = hint->width() / 2 + (context.mobileVersion ? 0 : arrow);  // the web's arrows stand at both edges
     hint->x = std::clamp(stop.x, room, panel - room);
     hint->y = stop.y + stop.localBounds().y;
-    layer.addChild(hint);
+    clips::RecyclableSprite::makeScaled(context, &page, layerName)->addChild(hint);  // above the truck
     constexpr std::int64_t toCome = 150, toRead = 1800;
     const auto list = context.animControl->attachAnimList(hint.get(), hint);
     reel::Path::make(*list, {hint->x, hint->y - rises}, {.dur = toCome, .easing = reel::EASE_OUT});
     reel::Fade::make(*list, 0, 1, {.dur = toCome, .block = true});
     reel::Fade::make(*list, 1, 0, {.wait = toRead, .dur = 2 * toCome, .killDob = true});
+}
+
+void explainWhyShut(game::CorvaneContext& context, const stage::Clip& stop) {
+    context.audio->play("snd_error");
+    showHint(context, stop, "shut", whatComesFirst(context, stop.name));
 }
 
 }  // namespace map

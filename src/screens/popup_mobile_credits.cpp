@@ -25,12 +25,16 @@ PopupMobileCredits::PopupMobileCredits(game::CorvaneContext& context)
          [this, page] { page("c_privacy_url", context_.systemContext.privacyURL); },
          {},
          "credits_show_privacy"},
-        {"s_credits_support_button", [this] { confirmAndOpen(context_, supportMail()); }, {}, "credits_show_support"},
+        {"s_credits_support_button",
+         [this] { confirmAndOpen(context_, supportMail()); },
+         [this] { return !supportAddress(context_).empty(); },
+         "credits_show_support"},
     };
 }
 
 void PopupMobileCredits::initEveryTime() {
     setTextField("txt", context_.viewMaster->formatString(context_.metaData->getStringValue("s_credits_body_text", "value")));
+    centerButtons({"s_credits_terms_button", "s_credits_privacy_button", "s_credits_support_button"}, 17);
     if (!context_.nativeShell->isAccountRestricted()) return;
     for (const char* link : {"s_credits_terms_button", "s_credits_privacy_button", "s_credits_support_button"}) disableButton(link);
 }

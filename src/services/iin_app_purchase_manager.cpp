@@ -130,8 +130,9 @@ void IInAppPurchaseManager::productUnverified() {
     if (!isPaid()) return PopupSystemFeedback::showInTurn(context_, PopupSystemFeedback::PBC_PURCHASE_FAILED, icon);
     const auto tell = [&context = context_] {
         const std::string words = context.systemContext.text(PopupSystemFeedback::PBC_PURCHASE_REFUSED);
-        PopupSystemFeedback::showInTurn(context, base::replaceFirst(words, "{*address*}", screens::supportAddress(context)), icon,
-                                        timeToReadAnAddress);
+        const std::string address = screens::supportAddress(context),
+                          whom = address.empty() ? context.systemContext.text("s_your_store") : address;
+        PopupSystemFeedback::showInTurn(context, base::replaceFirst(words, "{*address*}", whom), icon, timeToReadAnAddress);
     };
     // Who cooks has no time to read, and the guests wouldn't wait. In a pause they do, and he may be about to pay again.
     const bool cooks = context_.nativeShell->game.isLevelPlaying() && !context_.kitchenController->gamePaused();

@@ -169,10 +169,11 @@ void KLVServices::showSaleModal(std::string_view zone, Answer closed) {
 // Without a game server nobody would bring what was paid.
 bool KLVServices::sell(const char* function, const Arguments& arguments) {
     using screens::PopupSystemFeedback;
-    const bool hasServer = context_.systemContext.useRealServer;
+    const bool hasServer = context_.systemContext.useRealServer, isSold = context_.platform->page->has(function);
     if (hasServer && call(function, arguments)) return true;
-    PopupSystemFeedback::showInTurn(context_,
-                                    hasServer ? PopupSystemFeedback::PBC_PURCHASE_FAILED : PopupSystemFeedback::PBC_PURCHASE_DENIED);
+    PopupSystemFeedback::showInTurn(context_, !hasServer ? PopupSystemFeedback::PBC_PURCHASE_DENIED
+                                              : isSold   ? PopupSystemFeedback::PBC_PURCHASE_FAILED
+                                                         : "s_bank_no_store");
     return false;
 }
 

@@ -23,13 +23,12 @@ constexpr const char* id = "popupMinimumPurchase";
 
 PopupMinimumPurchase::PopupMinimumPurchase(game::CorvaneContext& context)
     : Popup(context, {.id = id, .clip = "popup_minimum_purchase", .costs = {"btn_purchase"}}), saleEnds_(context) {
-    const auto sells = [this] { return context_.webVersion || context_.nativeShell->getInAppPurchaseManager(); };
     const auto leadsToPage = [this] { return context_.webVersion && pack_ && !pointOnPage(); };
     const auto close = [this] { leave(ZestBIEvents::ACTION_MODAL_CLOSED); };
     buttons_ = {
         {"btn_close", close, {}, "PM.close"},
         {"s_minimum_purchase_earn", close, {}, "PM.close"},
-        {"btn_purchase", [this] { purchase(); }, [=] { return sells() && !leadsToPage(); }, "PM.buy"},
+        {"btn_purchase", [this] { purchase(); }, [this, leadsToPage] { return sells() && !leadsToPage(); }, "PM.buy"},
         {"s_more_options", [this] { openBank(); }, [this] { return !context_.webVersion && pack_; }, "PM.more"},
         {"s_go_to_store", [this] { goToStore(); }, leadsToPage, "PM.buy"},
     };
@@ -77,7 +76,7 @@ void PopupMinimumPurchase::fill() {
     const auto text = [this](const char* key) { return context_.metaData->getStringValue(key, key); };
     const Sales& sales = context_.room<Sales>();
     pack_ = context_.metaData->getConstantsBoolean("c_minimum_purchase_suggestion_enabled", true) ? suggestion() : std::nullopt;
-    if (pack_ && !context_.webVersion && !pack_->isSold()) pack_.reset();
+    if (pack_ && !(context_.webVersion ? sells() : pack_->isSold())) pack_.reset();
     message_.clear();
     const bool onSaleHere = !context_.webVersion && pack_ && pack_->isValidSaleItem() && sales.hasCurrencySale();
     const bool onSale = onSaleHere || pointOnPage();
@@ -93,6 +92,10 @@ void PopupMinimumPurchase::fill() {
     if (pack_) return showPack();
     setTextField("txt_amount", "s_go_to_store");
     setIcon("img_container", genericImage());
+}
+
+bool PopupMinimumPurchase::sells() const {
+    return context_.webVersion ? context_.platform->page->has("PAGE.showMonetization") : !!context_.nativeShell->getInAppPurchaseManager();
 }
 
 std::optional<services::InAppPurchaseItem> PopupMinimumPurchase::suggestion() const {

@@ -23,6 +23,7 @@ private:
     void initEveryTime() override;
     void removeConnections() override { saleEnds_.stop(); }
     void fill();
+    bool sells() const;  // the store of this device, or the page
     std::optional<services::InAppPurchaseItem> suggestion() const;
     const WebOffers::PricePoint* pointOnPage() const;  // for which the page sells the pack in a sale; null: it doesn't
     void showPack();

@@ -70,11 +70,13 @@ TEST_F(DotFriendsTest, TheyStandWhereTheyHaveComeToAndTakeGifts) {
     EXPECT_EQ(ann.y, 12) << "who has his gift is tapped to fold them";
     tap(eva);
     EXPECT_EQ(gifts.size(), 2u) << "one alone lies open";
-    const auto explains = [this] { return !!debug::findVisible(*platform->stage, "map_hint"); };
-    EXPECT_FALSE(explains()) << "the map has heard nothing";
+    platform->step(3000);
+    EXPECT_FALSE(debug::findVisible(*platform->stage, "map_hint")) << "the map has heard nothing";
     tap(eva);
     EXPECT_EQ(gifts.size(), 2u);
-    EXPECT_TRUE(explains()) << "who has his gift doesn't stand in the level's way";
+    const auto hint = debug::findVisible(*platform->stage, "map_hint");
+    ASSERT_TRUE(hint);
+    EXPECT_EQ(static_cast<stage::Container&>(*hint).child<stage::TextField>("txt_label")->text(), "eva has your gift!");
 }
 
 TEST_F(DotFriendsTest, WhoeverMovesOnDisturbsNobodyElse) {

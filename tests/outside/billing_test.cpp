@@ -150,7 +150,7 @@ TEST_F(BillingTest, APurchaseIsFinishedWhenTheServerHasJudgedIt) {
     EXPECT_EQ(gems(), before + pack());
     EXPECT_EQ(openPurchases(), 0u);
     const std::string refused = world().metaData->getStringValue("s_payment_screen_purchase_refused");
-    EXPECT_TRUE(store::StoreTest::holds(*platform->stage, base::replaceFirst(refused, "{*address*}", "support@zestoria.example")));
+    EXPECT_TRUE(store::StoreTest::holds(*platform->stage, base::replaceFirst(refused, "{*address*}", "your store")));
 }
 
 TEST_F(BillingTest, WhoeverCooksHearsOfARefusedPurchaseOnTheMapAndATapClosesIt) {

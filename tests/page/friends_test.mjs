@@ -1,11 +1,9 @@
 // What friends on the site ask, give and tell: each once, whatever happens in between.
 import assert from 'node:assert';
-import {readFile, writeFile} from 'node:fs/promises';
-import {join} from 'node:path';
 import {after, before, beforeEach, test} from 'node:test';
 import {Site} from './site.mjs';
 
-const wish = {what: 'wish', item: 'ps_supplies', order: 'a'};
+const wish = {what: 'wish', item: 'ps_supplies', order: 'a'}, day = 24 * 60 * 60 * 1000;
 let site, ada, ben, cho;
 before(async () => site = await Site.open());
 after(() => site.close());
@@ -72,12 +70,34 @@ test('Nobody is asked for what he can\'t give any more', async () => {
 
   assert.deepEqual(await ask('d', help), both);
   await agree(ben);
-  assert.deepEqual((await ada.ask('news')).helpers, [{friend: ben.account, gate: 'staffGate_1'}]);
-  assert.deepEqual(await ask('e', help), [cho.account], 'Ben has helped there');
+  const reachable = (await ada.ask('whom', help)).complete;
+  assert.deepEqual(both.filter(account => reachable.includes(account)), [cho.account], 'Ben has helped there');
+  assert.deepEqual(await ask('e', help), [cho.account]);
   await ada.game.ask([{action: 'player.getScalars', args: {}}], {values: {staffGate_1: [2, Date.now()]}});  // it opens
   assert.deepEqual(await ask('f', help), []);
   await agree(cho);
-  assert.equal((await ada.ask('news')).helpers.length, 1, 'too late');
+  const helpers = (await ada.letters()).filter(({what}) => what === 'helped').map(({from}) => from);
+  assert.deepEqual(helpers, [ben.account], 'Cho was too late');
+});
+
+test('Who has said no is asked again the next day', async () => {
+  const ask = order => ada.ask('send', {...wish, order, recipients: [ben.account]});
+  await ask('a');
+  await ben.ask('read', {letters: (await ben.letters()).map(({id}) => id), agrees: false});
+  await ask('b');
+  assert.deepEqual(await ben.letters(), []);
+  await site.change(({letters}) => letters.forEach(letter => letter.refusedAt -= day));
+  await ask('c');
+  assert.equal((await ben.letters()).length, 1);
+  assert.deepEqual(await ada.goods(), []);
+});
+
+test('Whom somebody takes out of the file is gone, and all others hear from their friends', async () => {
+  for (const one of [ada, ben]) await one.ask('send', {...wish, recipients: [cho.account]});
+  await site.change(({people}) => delete people[ada.account]);
+  assert.equal(await ada.ask('view'), 401, 'the page asks who he is');
+  const {friends, letters} = await cho.ask('news');
+  assert.deepEqual([ada.account in friends, letters.map(({from}) => from)], [false, [ben.account]]);
 });
 
 test('The same name is the same player, in any script and on any device', async () => {
@@ -98,10 +118,6 @@ test('The same name is the same player, in any script and on any device', async 
 
 test('Whom nobody answers for days is forgotten', async () => {
   await ada.ask('send', {...wish, recipients: [ben.account, cho.account]});
-  await site.kill();
-  const file = join(site.folder, 'site.json'), kept = JSON.parse(await readFile(file, 'utf8')), day = 24 * 60 * 60 * 1000;
-  for (const letter of kept.letters) letter.at -= (letter.to === ben.account ? 6 : 2) * day;
-  await writeFile(file, JSON.stringify(kept));
-  await site.start();
+  await site.change(({letters}) => letters.forEach(letter => letter.at -= (letter.to === ben.account ? 6 : 2) * day));
   assert.deepEqual([(await ben.letters()).length, (await cho.letters()).length], [0, 1]);
 });

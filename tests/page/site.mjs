@@ -1,6 +1,6 @@
 // The site in site/, and who plays there without a browser.
 import {spawn} from 'node:child_process';
-import {mkdtemp, rm} from 'node:fs/promises';
+import {mkdtemp, readFile, rm, writeFile} from 'node:fs/promises';
 import {tmpdir} from 'node:os';
 import {join} from 'node:path';
 import {createInterface} from 'node:readline';
@@ -25,6 +25,14 @@ export class Site {
   async kill(signal = 'SIGTERM') {
     this.server.kill(signal);
     await this.ended;
+  }
+  // Somebody writes into its file, as site/README.md says.
+  async change(edit) {
+    await this.kill();
+    const file = join(this.folder, 'site.json'), kept = JSON.parse(await readFile(file, 'utf8'));
+    edit(kept);
+    await writeFile(file, JSON.stringify(kept));
+    await this.start();
   }
   async close() {
     await this.kill();

@@ -1,8 +1,10 @@
 // The site in site/, as its players see it.
 import assert from 'node:assert';
+import {rm, symlink} from 'node:fs/promises';
 import {networkInterfaces} from 'node:os';
+import {join} from 'node:path';
 import {test} from 'node:test';
-import {Browser, desktop, pause, phone, serve} from './browser.mjs';
+import {Browser, cook, desktop, pause, phone, serve} from './browser.mjs';
 import {Site} from './site.mjs';
 
 // A box of the site takes taps once somebody can have read it.
@@ -108,26 +110,45 @@ for (const [screenName, screen] of Object.entries({desktop, phone}))
     }
   });
 
-test('Two friends play with each other, one by finger, and one whom another address of this machine lets in', async t => {
+test('Friends play on, by finger or whom another address of this machine lets in, and answer each other', async t => {
   if (!Object.values(networkInterfaces()).flat().some(({internal}) => !internal)) return t.skip('This machine is in no network.');
   const site = await Site.open('open'), ada = await Browser.open(phone), ben = await Browser.open(desktop);
   const sees = (page, words) => page.waitForSelector(`#line ::-p-text(${words})`);
   try {
-    const page = await ben.newPage(), known = await (await site.enter('Ben')).play(), {address} = await known.ask('view');
-    await known.game.ask([{action: 'player.getScalars', args: {}}], {values: {tut_seq_map: [3, Date.now()]}});  // who is taught isn't asked
+    const known = await (await site.enter('Ben')).play(), {address, products} = await known.ask('view');
     known.game.agent.destroy();
     assert.ok(!address.includes('localhost'), 'invitations lead there');
-    await page.goto(address);
-    await enter(page, 'Ben');
-    const gives = async () => {
-      await page.waitForSelector('dialog ::-p-text(Ada would like 5 energy)');
-      await canBeTapped(page);
-      await page.click('dialog button.main');
-      await sees(page, 'It is on its way to Ada');
-    };
-    const given = gives();
+    assert.equal(products, null, 'what they play for is won');
+
+    let page, hisTurn;
+    const plays = play(ben, site, 'Ben', `
+      ${cook(4)}
+      wait game.data.change 60000
+      console endstar 3
+      tap s_levelsuccess_next
+      wait map_shown 20000
+      console play 5
+      wait game.data.change 60000
+      expect s_levelstart_play visible 1`, [], async his => {
+      page = his;
+      hisTurn = (async () => {
+        await page.waitForFunction('typeof cooks === "function" && cooks() && letters.length > 0');
+        await pause(1000);
+        assert.ok(await page.$eval('#question', question => !question.hasChildNodes()), 'who cooks is asked nothing');
+        await page.evaluate('gamecontent.gamedatachange()');
+        const give = await page.waitForSelector('#question button ::-p-text(Give)', {visible: true});
+        assert.equal(await page.$eval('#question span', words => words.textContent), 'Ada would like 5 energy.');
+        await pause(5000);  // the next level's card has opened
+        await give.click();
+        await sees(page, 'It is on its way to Ada');
+      })();
+    });
     await play(ada, site, 'Ada', `
       ${has('supplies', '70/50')}
+      tap hud_btn_settings  # the first tap fills the screen
+      wait 2000
+      tap btn_close
+      wait 1000
       tap hud_btn_energy
       wait 3000
       tap btn_ask
@@ -138,19 +159,60 @@ test('Two friends play with each other, one by finger, and one whom another addr
       const hear = ([{target}]) => window.told.push(target.textContent);
       addEventListener('load', () => window.line && new MutationObserver(hear).observe(window.line, {childList: true}));
     }));
-    await given;
+    await hisTurn;
+    await plays;
     const [hers] = (await ada.program.pages()).slice(-1), told = await hers.evaluate(() => window.told.filter(Boolean));
-    assert.deepEqual(told, ['Your question is on its way to Ben.', 'Ben sent you 5 energy.']);
+    assert.deepEqual(told, ['You have asked Ben.', 'Ben sent you 5 energy.']);
 
-    const cho = await (await site.enter('Cho')).play(), item = 'staffGate_1';
-    await known.ask('send', {what: 'help', item, order: 'a', recipients: [cho.account]});
-    await cho.ask('read', {letters: (await cho.letters()).map(({id}) => id), agrees: true});
+    const other = await ben.newPage(), item = 'staffGate_1';
+    await other.goto(address);
+    await enter(other, 'Cho');
+    await other.waitForFunction('mapShowsAt < Infinity');
+    assert.equal(await other.evaluate('addressForOthers()'), address, 'as behind a proxy, which only the page knows');
+    const {account} = await (await site.enter('Cho')).ask('view');
+    await known.ask('send', {what: 'help', item, order: 'a', recipients: [account]});
+    const help = await other.waitForSelector('#question button ::-p-text(Help)', {visible: true});
+    await pause(1000);  // a tap that was meant for the game answers nothing
+    await help.click();
+    await sees(other, 'It is on its way to Ben');
+    await page.bringToFront();
     await sees(page, 'Cho helped you at the gate');
     await page.evaluate(gate => window.PAGE.startStaffing({staffingUId: gate}), item);
+    await page.waitForSelector('dialog');
     assert.equal(await page.$eval('dialog p', names => names.textContent), 'Ada', 'only who can still help is asked');
   } finally {
     site.close();
     await Promise.all([ada.close(), ben.close()]);
+  }
+});
+
+test('Who waits for an answer of the site hears why', async () => {
+  const site = await Site.open(), browser = await Browser.open(desktop), file = join(site.folder, 'site.json.new');
+  const says = (page, words) => page.waitForSelector(`#line ::-p-text(${words})`);
+  try {
+    const page = await browser.newPage();
+    await page.goto(site.address);
+    await symlink('/dev/full', file);
+    await (await page.waitForSelector('#door input[name=name]', {visible: true})).type('Ada');
+    await page.keyboard.press('Enter');
+    await says(page, 'disk is full');
+    await site.kill();
+    await says(page, 'doesn\'t answer');
+    await rm(file);
+    await site.start();
+    await page.waitForSelector('header:not([hidden])');
+    const {people} = await page.evaluate(() => {  // an answer that is cut comes again
+      const {fetch} = window, cut = {pull: stream => stream.error(new Error('The line breaks.'))};
+      window.fetch = async () => {
+        window.fetch = fetch;
+        return new Response(new ReadableStream(cut));
+      };
+      return window.tell('door');
+    });
+    assert.deepEqual(people.map(({first_name}) => first_name), ['Ada']);
+  } finally {
+    await site.close();
+    await browser.close();
   }
 });
 

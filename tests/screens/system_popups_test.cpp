@@ -129,6 +129,13 @@ TEST_F(SystemPopupTest, TheSupportMailArrivesWhole) {
     platform->device.manufacturer = "Pots & Pans #5\n100% steel";
     system.playerId = "17";
     PopupMobileCredits::show(game);
+    platform->step(600);
+    EXPECT_EQ(labelOf("s_credits_support_button"), "(missing)") << "nobody would read it";
+    views.clearStackUntil("mapView");
+    platform->step(600);
+    base::Value configuration = system.mobileContext->config["SystemConfiguration"];
+    configuration.set("SUPPORT_EMAIL", "support@zestoria.example");
+    PopupMobileCredits::show(game);
     press("s_credits_support_button");
     EXPECT_EQ(opened(), "") << "the player is asked first";
     ASSERT_TRUE(platform->dialogs->press("Yes"));

@@ -2,6 +2,7 @@
 #include "base/time_source.h"
 #include "clips/find_child.h"
 #include "content/rows/popup_rows.h"
+#include "debug/tree.h"
 #include "frame/mobile_context.h"
 #include "map/hud_view.h"
 #include "platform/http.h"
@@ -295,6 +296,7 @@ TEST_F(BankTest, WhoWantsNoMoreNewsGetsNone) {
 struct WebSaleTest : StoreTest {
     struct Page : platform::HostPage {
         bool available() const override { return true; }
+        bool has(std::string_view) const override { return hasShop; }
         base::Value call(std::string_view function, const base::Value::List& arguments) override {
             if (!sells) throw std::runtime_error("The page has no function " + std::string(function) + ".");
             if (function == "KLV.monetizationOpenPaymentDialog") paying = arguments[0].text();
@@ -302,7 +304,7 @@ struct WebSaleTest : StoreTest {
             return {};
         }
         std::string paying, shelf;
-        bool sells = true;
+        bool sells = true, hasShop = true;
     };
     Page* page = nullptr;
     std::vector<std::string> asked;
@@ -398,6 +400,19 @@ TEST_F(WebSaleTest, APageThatCantSellAndAGameWithoutServerSaySo) {
     }
     EXPECT_EQ(page->shelf + page->paying, "");
     EXPECT_EQ(values().getPlayerString("FBBUNDLE"), "");
+}
+
+TEST_F(WebSaleTest, WhereNothingIsForSaleEverythingIsWon) {
+    page->sells = page->hasShop = false;
+    world().nativeShell->showInAppProducts("HARD");
+    platform->step(2000);
+    EXPECT_TRUE(shows(world().metaData->getStringValue("s_bank_no_store")));
+    platform->step(3000);
+    PopupMinimumPurchase::show(world(), {"200*ps_hardCash"});
+    platform->step(2000);
+    ASSERT_TRUE(PopupMinimumPurchase::getInstance(world()).isVisible());
+    for (const char* const button : {"btn_purchase", "s_go_to_store", "s_more_options"})
+        EXPECT_FALSE(debug::findVisible(*platform->stage, button)) << button;
 }
 
 TEST_F(WebSaleTest, TheMapLeadsToABundleUntilItIsBought) {

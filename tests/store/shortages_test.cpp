@@ -17,6 +17,7 @@
 #include "store/popup_buy_supplies.h"
 #include "store/popup_minimum_purchase.h"
 #include "tests/game/game_test.h"
+#include "tests/game/hearing_page.h"
 
 namespace store {
 namespace {
@@ -143,6 +144,7 @@ TEST_F(ShortagesTest, APackPromisesFastEnergyOnlyWhereItBringsSome) {
         program.reset();
         platform = platform::Platform::headless();
         platform->device = *platform::DeviceProfile::named(device);
+        if (device == "webtouch") platform->page = std::make_unique<game::HearingPage>();
         start();
         world().mapLocations->setLevel("land001_lvl0002");
         values().setPlayerScalar("ps_supplies", 4);
