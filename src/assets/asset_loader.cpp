@@ -100,7 +100,7 @@ void AssetLoader::unpack(const std::vector<std::string>& symbols) {
     wake();
 }
 
-void AssetLoader::prepare(const stage::Container& clip, const base::Hold& ready) {
+void AssetLoader::prepare(const stage::Container& clip, const base::Hold& ready, bool isAwaited) {
     if (!context_.platform->window) return;
     struct Waiting {
         base::Hold spinner;
@@ -108,9 +108,10 @@ void AssetLoader::prepare(const stage::Container& clip, const base::Hold& ready)
     };
     constexpr std::int64_t notWorthIt = 100;  // milliseconds
     const auto waiting = std::make_shared<Waiting>();
-    waiting->late = context_.platform->timers->after(notWorthIt, [this, waiting = waiting.get()] {
+    const auto late = [this, waiting = waiting.get()] {
         if (!context_.assetGroups->game.titleCoversMap()) waiting->spinner = context_.assetGroups->showSpinner(Spinner::plain);
-    });
+    };
+    if (isAwaited) waiting->late = context_.platform->timers->after(notWorthIt, late);
     context_.platform->window->prepare(clip, base::whenAllLetGo([ready, waiting] {}));
 }
 

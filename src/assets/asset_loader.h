@@ -45,8 +45,8 @@ public:
     void unpack(const std::vector<std::string>& symbols);
     // All that a clip needs to be drawn, likewise: its pictures, and the letters of its texts, also on the graphics card. It stands
     // where it will show, and has its words. Let go of `ready` when all of it is there; if that takes long, the spinner turns until
-    // then. In stepped time nothing is worth waiting for.
-    void prepare(const stage::Container& clip, const base::Hold& ready);
+    // then, unless the player hasn't asked for it. In stepped time nothing is worth waiting for.
+    void prepare(const stage::Container& clip, const base::Hold& ready, bool isAwaited = true);
     // What was fetched by somebody else is read beside the game, too. `work` must not write to the log; `then` hears what it has thrown.
     void beside(std::function<void()> work, platform::Workers::Then then);
     // A picture that was loaded before shows again: it stays as long as the screen does. Let go of `ready` when it is there.

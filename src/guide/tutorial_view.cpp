@@ -291,7 +291,7 @@ void TutorialView::show() {
         reel::Fade::make(*animList_->addNested(context_.tutLayer), 0, 1, {.dur = 200});
     });
     const base::Hold prepared = base::whenAllLetGo(ready);
-    context_.systemContext.assetLoader->prepare(*context_.tutLayer, prepared);
+    context_.systemContext.assetLoader->prepare(*context_.tutLayer, prepared, false);
     context_.tutLayer->alpha = 0;  // nobody sees it before
 }
 
