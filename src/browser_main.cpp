@@ -36,15 +36,6 @@ private:
     std::int64_t last_, end_;  // when the latest turn began and ended
 };
 
-// A busy page hears late of fingers, and of several at once. The browser knows when they really came.
-int tellWhenItCame(void*, SDL_Event* event) {
-    if (event->type == SDL_FINGERDOWN) event->tfinger.timestamp -= EM_ASM_INT({
-        const longest = 2000;
-        return globalThis.event ? Math.min(Math.max(performance.now() - globalThis.event.timeStamp, 0), longest) : 0;
-    });
-    return 1;
-}
-
 platform::DesktopOptions windowOf(const debug::Options& options, const base::Value& facts) {
     platform::DesktopOptions window{
         .width = options.width, .height = options.height, .device = options.device, .fresh = options.fresh, .speed = options.speed};
@@ -75,7 +66,6 @@ Game::Game(const debug::Options& options, const base::Value& facts)
       run_(*platform, options, startOf(facts)),
       last_(platform->time->sinceStart()),
       end_(last_) {
-    SDL_AddEventWatch(tellWhenItCame, nullptr);
     platform::startUnpacking(*platform->files);
     if (!options.server.empty()) surroundings_.world.server = options.server;
     if (!run_.driver) return;

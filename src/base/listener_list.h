@@ -65,10 +65,9 @@ public:
     }
     bool empty() const { return size() == 0; }
 
-    // Hands everybody to `visit`, which calls them and tells whether to go on. An exception goes to the caller and leaves the
-    // list usable.
+    // Hands everybody to `visit`, which calls them. An exception goes to the caller and leaves the list usable.
     template <class Visit>
-    void visitWhile(Visit visit) {
+    void visit(Visit visit) {
         if (!state_) return;
         const Pass pass(state_);
         const auto& entries = pass.state->entries;
@@ -78,18 +77,15 @@ public:
             if (!entry->present) continue;
             if (!entry->listener.alive())
                 entry->present = false;
-            else if (!visit(entry->listener))
-                break;
+            else
+                visit(entry->listener);
         }
     }
 
     // What one of them throws is reported, and the others are heard.
     template <class... A>
     void call(A&&... arguments) {
-        visitWhile([&, place = place_](const Listener& listener) {
-            guard(place, [&] { listener(arguments...); });
-            return true;
-        });
+        visit([&, place = place_](const Listener& listener) { guard(place, [&] { listener(arguments...); }); });
     }
 
 private:

@@ -133,7 +133,7 @@ void TutorialView::startTutorialSequence() {
 void TutorialView::startTutorialStep(const content::TutorialStepVO& step) {
     endTutorialStep();
     step_ = &step;
-    context_.tutLayer->mouseChildren = takesTaps();
+    scrimLayer_->mouseEnabled = takesTaps();
     highlighted_.reset();
     clickObject_.reset();
     reel::TaskAnim::make(*animList_, {.wait = base::toInt64(step.delay * 1000)})->addTask([this] {
@@ -164,7 +164,7 @@ void TutorialView::endTutorialSequence() {
 
 // In each frame of a step.
 bool TutorialView::watch() {
-    context_.tutLayer->mouseChildren = takesTaps();
+    scrimLayer_->mouseEnabled = takesTaps();
     if (auto* const next = nextButton()) next->counts = isNoticed();
     if (const bool covered = isCovered(); covered || !context_.tutLayer->visible) {
         hide();
@@ -300,7 +300,7 @@ void TutorialView::hide() {
     shown_ = false;
     context_.tutLayer->alpha = 1;
     context_.tutLayer->visible = true;
-    context_.tutLayer->mouseChildren = takesTaps();
+    scrimLayer_->mouseEnabled = takesTaps();
     borderLayer_->removeChildren();
     speechLayer_->removeChildren();
     scrimLayer_->drawing.clear();
@@ -374,6 +374,9 @@ void TutorialView::addSpeech() const {
         clips::ViewUtils::setText(context_.systemContext, button, "txt_btn", step_->nextBtn);
         touchControl_.connectItem(button);
     }
+    speech->mouseEnabled = false;  // the scrim below takes the taps, as long as it does
+    for (const auto& part : speech->children())
+        if (part->name != TUT_NEXT_BTN_NAME) part->mouseEnabled = false;
     fitBubble(*speech, context_.systemContext.text(step_->speechText), !step_->nextBtn.empty());
     clips::ViewUtils::replaceImgContainerIcon(byName<stage::Container>("character_image", speech.get()), step_->speechCharacterImage,
                                               *context_.assetHash);

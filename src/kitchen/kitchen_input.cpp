@@ -118,7 +118,7 @@ void KitchenMouseControlOptimized::handleMouseUp(const stage::Event& event) {
     if (!hears(event)) return;
     const bool isStroke = !stage::Tap::areNear(context_.stage->pressedAt(), event.position, stage::Tap::slip);
     const Element* const met = isStroke ? metAt(event.position, anything) : meantAt(event.position, anything);
-    if (met ? !counts(*met) : paused()) return;
+    if (met ? !counts(*met) : paused()) return kitchen_.powerUps->askAgain();
     if (isStroke && !(met && kitchen_.machines->partOf(met->relatedObject))) return;
     const TouchData thing = met && !isMachine(*met) ? met->relatedObject : machineAt(event.position);
     if (!thing) return;

@@ -356,7 +356,7 @@ void HUDView::tapped(const std::string& name, stage::Clip& button) {
     if (context_.resetting || !button.buttonMode) return;
     const auto way = ways_.find(name);
     if (way == ways_.end() || !way->second.tap) return;
-    if (loans_.empty() && !context_.mapView->makeWay()) return;
+    if (loans_.empty() && way->second.leads && !context_.mapView->makeWay()) return;
     context_.audio->play("snd_click_generic");
     screens::ButtonEffects::makeButtonRollover(context_, button, true, true);
     way->second.tap();

@@ -32,6 +32,7 @@ public:
         std::function<bool()> open{};         // whether it shows, asked each second. Unset: always
         std::function<std::string()> text{};  // a countdown or the like that stands on it, asked each second
         std::function<int()> waiting{};       // how much waits behind it for the player: a red number on the button
+        bool leads = true;                    // elsewhere: what the map shows by itself ends
     };
 
     enum class World { everywhere, normal, openLand, special };  // where something shows; openLand: a normal one with an open level

@@ -126,7 +126,7 @@ void MapEventHandler::showInvitePopup() {
         context_.clock->schedule([&context = context_] { social::PopupInviteFriends::show(context); }, 0);
 }
 
-// A level that opens its kitchen has the map on top for a moment, but no taps count any more. Nor do they under a dialog of the page.
+// A dialog of the page covers it, too.
 bool MapEventHandler::rests() const {
     const bool isCovered =
         context_.webVersion && context_.platform->above.keyListener(context_.platform->stage) != context_.platform->stage;

@@ -24,8 +24,8 @@ void leadWebControls(game::CorvaneContext& context) {
 
     const auto leadSwitch = [&](const char* whenOn, const char* whenOff, const std::function<void(bool)>& turn,
                                 const std::function<bool()>& isOn) {
-        hud.lead(whenOn, {.tap = [turn] { turn(false); }, .open = isOn});
-        hud.lead(whenOff, {.tap = [turn] { turn(true); }, .open = [isOn] { return !isOn(); }});
+        hud.lead(whenOn, {.tap = [turn] { turn(false); }, .open = isOn, .leads = false});
+        hud.lead(whenOff, {.tap = [turn] { turn(true); }, .open = [isOn] { return !isOn(); }, .leads = false});
     };
     frame::SystemContext& system = context.systemContext;
     leadSwitch(
@@ -39,12 +39,13 @@ void leadWebControls(game::CorvaneContext& context) {
         leadSwitch(
             "button_fullscreen_on", "button_fullscreen_off", [&](bool on) { system.stage->setFullScreen(!on); },
             [&] { return !system.stage->fullScreen(); });
-    hud.lead("btn_web_settings", {.tap = [&hud] {
-                 auto* const menu = hud.findChildHudTop("hud_settings_panel");
-                 if (!menu) return;
-                 menu->gotoAndStop(platform::canFillScreen() ? "all" : "sounds");
-                 menu->visible = !menu->visible;
-             }});
+    const auto unfold = [&hud] {
+        auto* const menu = hud.findChildHudTop("hud_settings_panel");
+        if (!menu) return;
+        menu->gotoAndStop(platform::canFillScreen() ? "all" : "sounds");
+        menu->visible = !menu->visible;
+    };
+    hud.lead("btn_web_settings", {.tap = unfold, .leads = false});
 }
 
 }  // namespace map

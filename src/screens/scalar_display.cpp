@@ -141,8 +141,8 @@ std::shared_ptr<reel::AnimList> ScalarDisplay::rise(const std::shared_ptr<stage:
 std::shared_ptr<reel::AnimList> ScalarDisplay::showFlyup(std::int32_t change, std::string_view icon, stage::Point position,
                                                          std::int64_t wait, bool up, stage::Argb textColor) const {
     const auto clip = context_.uiFactory->getNewMovieClip("component_flytext_scalar");
-    const auto view = context_.systemContext.viewHarness ? context_.systemContext.viewHarness->topLayer : nullptr;
-    if (!clip || !view) return nullptr;
+    if (!clip) return nullptr;
+    const auto view = context_.popupLayer;  // the popup in which he has paid may close at once
     clip->mouseEnabled = clip->mouseChildren = false;  // the button below goes on
     auto* const text = clip->child<stage::TextField>("txt_scalar");
     auto* const holder = clip->child<stage::Container>("img_container");

@@ -74,12 +74,11 @@ void DisplayObject::hear(Event& event, Phase phase, bool guarded) {
     if (!entry) return;
     event.currentTarget = this;
     event.phase = phase;
-    entry->list.visitWhile([&](const EventListener& listener) {
+    entry->list.visit([&](const EventListener& listener) {
         if (guarded)
             base::guard(event.type, [&] { listener(event); });
         else
             listener(event);
-        return !event.stoppedAtOnce;
     });
 }
 

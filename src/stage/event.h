@@ -32,9 +32,8 @@ struct Event {
     Phase phase = Phase::target;
 
     void stopPropagation() { stopped = true; }  // the other listeners of this object still hear it
-    void stopImmediatePropagation() { stopped = stoppedAtOnce = true; }
     void preventDefault() { defaultPrevented = true; }
-    bool stopped = false, stoppedAtOnce = false, defaultPrevented = false;
+    bool stopped = false, defaultPrevented = false;
 };
 
 using EventListener = base::Callback<void(Event&)>;

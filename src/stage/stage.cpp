@@ -166,9 +166,11 @@ void Stage::pointerPressed(Point finger) {
     pointer_ = pressedAt_ = position;
     hover(nullptr);
     std::shared_ptr<DisplayObject> target = meantAt(position), takes = whoTakes(target), met = metAt(position);
-    if (!canBeMeant(takes, position)) target = met = shared(), takes = nullptr;
+    const DisplayObject* const isNew = takes->whatIsNew();
+    const bool isMeant = canBeMeant(takes, position);
+    if (!isMeant) target = met = takes = isNew && isNew->parent() ? isNew->parent()->shared() : shared();  // a list can still be dragged
     pointerDown_ = true;
-    pressed_ = target;
+    pressed_ = isMeant ? target : nullptr;
     pressedOn_ = met;
     takes_ = takes;
     setFocus(target);
@@ -185,6 +187,7 @@ void Stage::pointerReleased(Point finger) {
     touchedAt_ = now_;
     if (!takes || takes->stage() != this) return sendPointer(*this, events::mouseUp);  // nobody else hears it
     if (!isTap) touchedAt_ = countedAt_ = -doubleTap;
+    if (pressed_.expired()) return sendPointer(*takes, events::mouseUp);
     // Decided before anybody hears of it: whoever removes what was pressed doesn't click on what lies below.
     const std::shared_ptr<DisplayObject> pressed = pressed_.lock(), met = targetAt(position);
     const bool strokes = pressedOn() != pressed && !isTap;  // it began beside a button, and means none

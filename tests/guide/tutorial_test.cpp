@@ -524,15 +524,17 @@ TEST_F(TutorialStepsTest, UntilALessonInTheKitchenCanHaveBeenNoticedTheKitchenHe
     const stage::Point next = interrupt("tut_short"), grill = middleOf(*byName("btn_grill_1", platform->stage.get()));
     int heard = 0;
     world().systemContext.viewHarness->topLayer->addEventListener(stage::events::mouseUp, [&heard] { ++heard; });
-    for (const stage::Point place : {next, grill, next, grill}) {
+    for (const stage::Point place : {grill, next, grill, next}) {
         tap(place);
-        platform->step(150);
+        platform->step(200);
     }
-    EXPECT_EQ(heard, 4);
+    EXPECT_EQ(heard, 2) << "but for those on the button";
+    platform->step(500);
+    tap(next);
     platform->step(1000);
     ASSERT_TRUE(showing()) << "nobody can have read it";
     tap(grill);
-    EXPECT_EQ(heard, 4);
+    EXPECT_EQ(heard, 2);
     tap(next);
     platform->step(100);
     EXPECT_FALSE(showing());

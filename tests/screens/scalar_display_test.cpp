@@ -19,7 +19,7 @@ struct ScalarDisplayTest : ScreensTest {
         system.language = "en_US";
         views.switchView("mapView");
     }
-    std::size_t flying() const { return system.viewHarness->topLayer->childCount(); }
+    std::size_t flying() const { return game.popupLayer->childCount(); }
 };
 
 TEST_F(ScalarDisplayTest, CountersFollowWhateverChangesTheValue) {
