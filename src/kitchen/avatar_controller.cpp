@@ -28,6 +28,7 @@ namespace kitchen {
 // What he is told to do
 
 void ActionQueue::addGoToAction(TouchData touchData, stage::Point loc, stage::Point checkGlobalPos, std::optional<stage::Point> finger) {
+    if (const auto before = std::ranges::find(aside_, touchData, &ActionData::touchData); before != aside_.end()) aside_.erase(before);
     actions_.push_back({.touchData = std::move(touchData), .loc = loc, .checkGlobalPos = checkGlobalPos, .finger = finger});
     tryNextAction();
 }
@@ -43,7 +44,22 @@ void ActionQueue::tryNextAction() {
 
 void ActionQueue::clearAllActions() {
     actions_.clear();
+    aside_.clear();
     kitchen_.view->clearAllCheckmarks();
+}
+
+void ActionQueue::setAllAside(const ActionData* inProgress) {
+    std::deque<ActionData> all = std::exchange(actions_, {});
+    if (inProgress) all.push_front(*inProgress);
+    all.insert(all.end(), aside_.begin(), aside_.end());
+    clearAllActions();
+    aside_ = std::move(all);
+}
+
+void ActionQueue::takeUpAgain() {
+    actions_.insert(actions_.end(), aside_.begin(), aside_.end());
+    aside_.clear();
+    tryNextAction();
 }
 
 // The first mark belongs to what he is doing, the others to what waits.
@@ -138,20 +154,27 @@ void AvatarController::act() {
         reel::TaskAnim::make(*walk_, {.wait = wait})->addTask(base::on<&AvatarController::arrived>(this));
         return view_->stand();
     }
+    acts_ = true;
     base::guard("AvatarController.act", [this] { kitchen.doAction(ActionData(*action_)); });
+    acts_ = false;
     action_.reset();
     actedAt_ = context.platform->time->sinceStart();
     view_->stand();
     waitForWork();
 }
 
-// A lesson needs him for what it shows.
+// A lesson needs him for what it shows. Afterwards he does what he had been told before, but for what he is just doing.
 void AvatarController::stopForLesson() {
-    queue_.clearAllActions();
-    if (finishing_) return;  // the result waits for the end of that
+    if (finishing_) return queue_.clearAllActions();  // the result waits for the end of that
+    queue_.setAllAside(acts_ ? nullptr : action());
     walk_->clearAnims();
     action_.reset();
     view_->stand();
+    reel::TaskAnim::make(*kitchen.animList)->addTask([this] {
+        if (context.tutorials->isShowing()) return true;
+        queue_.takeUpAgain();
+        return false;
+    });
 }
 
 void AvatarController::playLevelFinishAnimation(bool levelWon) {

@@ -28,6 +28,8 @@ public:
     void addGoToAction(TouchData touchData, stage::Point loc, stage::Point checkGlobalPos, std::optional<stage::Point> finger = {});
     void tryNextAction();  // as soon as he is free
     void clearAllActions();
+    void setAllAside(const ActionData* inProgress);  // and this one, too
+    void takeUpAgain();                              // what was set aside, but for what he has been told anew meanwhile
     const std::deque<ActionData>& getQueue() const { return actions_; }
     ActionData* newest() { return marked(static_cast<int>(actions_.size())); }  // null when he has done all
     int actionQueueLimit() const { return limit_; }                             // so many of them have a check mark
@@ -39,7 +41,7 @@ private:
     Kitchen& kitchen_;
     AvatarController& avatar_;
     const int limit_;
-    std::deque<ActionData> actions_;
+    std::deque<ActionData> actions_, aside_;
 };
 
 // The chef: walks to what the player taps, acts there, and carries at most two dishes. When nobody needs him he goes back to his place.
@@ -88,7 +90,7 @@ private:
     ActionQueue queue_;
     std::vector<std::shared_ptr<Product>> products_;
     std::optional<ActionData> action_;
-    bool finishing_ = false;
+    bool finishing_ = false, acts_ = false;
     std::shared_ptr<reel::AnimList> walk_, idle_;  // his way, and what he does when he has nothing to do
     int idleSeconds_ = 0, stuckSeconds_ = 0;
     std::int64_t actedAt_ = 0;

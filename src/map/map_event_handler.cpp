@@ -41,6 +41,7 @@ MapEventHandler::MapEventHandler(game::CorvaneContext& context)
     context.viewMaster->game.canClickMap = [this] { return canClickMap(); };
     context.viewMaster->game.addMapShownCallback = [this](base::Callback<void()> callback) { addMapShownCallback(std::move(callback)); };
     context.viewMaster->game.greetOnMap = [this](base::Callback<bool()> greeting) { greet(std::move(greeting)); };
+    context.viewMaster->game.opensByItself = [this] { return queue_.calls(); };
     context.dispatcher->addKeyListener("kitchen_init_complete", [this] { queue_.levelBegins(); });
     context.dispatcher->addKeyListener("popup_closed", [this] { queue_.popupCloses(); });
 }

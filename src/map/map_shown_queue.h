@@ -43,6 +43,7 @@ public:
     void levelBegins();                // who returns from it may be greeted again
     void popupCloses() { lookLater(); }
     [[nodiscard]] base::Hold hold() { return holds_.hold(); }
+    bool calls() const { return calling_; }                    // somebody, right now
     bool rests() const { return !holds_.held() && rests_(); }  // somebody may come now
 
 private:

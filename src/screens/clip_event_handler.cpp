@@ -70,6 +70,7 @@ void ClipEventHandler::initClip() {
     const auto harness = context_.systemContext.viewHarness;
     harness_ = harness;
     leaving_ = pauseBtnAnim_ = false;
+    isUncalled_ = description_.uncalled || context_.viewMaster->game.opensByItself();
     cameAt_ = newSince_ = std::numeric_limits<std::int64_t>::max();
     context_.systemContext.assetLoader->unpack({description_.clip});  // while its pictures are loaded, and it is being filled
     std::vector<std::string> pictures = getAssetList();
@@ -119,7 +120,7 @@ void ClipEventHandler::build(const std::shared_ptr<clips::ControlHarness>& harne
 void ClipEventHandler::comeIn() {
     if (leaving_) return;  // before anybody has seen it
     clipContainer_->visible = true;
-    harness_.lock()->topLayer->counts = !description_.uncalled;
+    harness_.lock()->topLayer->counts = !isUncalled_;
     countAsNew();
     cameAt_ = newSince_;
     if (description_.slides) slideIn();

@@ -93,6 +93,7 @@ public:
     struct Game {
         std::function<bool()> isNormalWorld = [] { return true; };  // else a special one
         std::function<bool()> canClickMap = [] { return true; };
+        std::function<bool()> opensByItself = [] { return false; };  // what opens now: nobody has tapped anything for it
         std::function<int()> highestLevel = [] { return 0; };
         // As soon as the map shows and rests. One of them at a time.
         std::function<void(base::Callback<void()> callback)> addMapShownCallback = [](const base::Callback<void()>& callback) {

@@ -62,7 +62,7 @@ TEST_F(CollectionsTest, WhatTheServerHasDrawnIsKeptAndShown) {
     world().playerLoader->commands.handleResponseSuccess(base::parseJson(R"({"messages": {"finds": [
         {"message": {"collection": "col_drawer", "item": 1}}, {"message": {"collection": "col_beach", "item": 4}}]}})"));
     auto& popup = PopupCollectionsTips::getInstance(world());
-    platform->step(500);
+    platform->step(1000);
     EXPECT_TRUE(popup.isVisible());
     EXPECT_EQ(clips::FindChild::byName<stage::TextField>("collection_item_name_txt", platform->stage.get())->text(),
               world().metaData->getStringValue("s_pz_duck"));

@@ -506,18 +506,27 @@ TEST_F(TutorialStepsTest, WhatALessonWantsCanBeSweptUp) {
     EXPECT_FALSE(showing());
 }
 
-TEST_F(TutorialStepsTest, ALessonStopsTheChefAndHeForgetsWhatHeWasTold) {
+TEST_F(TutorialStepsTest, WhatTheChefWasToldBeforeALessonHeDoesAfterItAndNothingTwice) {
     world().kitchenController->init();
     ASSERT_TRUE(waitForKitchen());
+    world().kitchenController->kitchen()->stateMachine->destroy();  // no guest comes who wants nothing of him
     kitchen::AvatarController& chef = *world().kitchenController->kitchen()->avatar;
-    for (const int seat : {0, 1})
-        chef.actionQueue().addGoToAction(std::make_shared<kitchen::CustomerTouchData>(seat), {300 + 500.0 * seat, 800}, {});
-    ASSERT_TRUE(chef.isAvatarBusy());
+    std::vector<kitchen::TouchData> told;
+    for (const int seat : {0, 1, 2}) told.push_back(std::make_shared<kitchen::CustomerTouchData>(seat));
+    const auto order = [&](int seat) { chef.actionQueue().addGoToAction(told[seat], {300 + 500.0 * seat, 800}, {}); };
+    for (const int seat : {0, 1, 2}) order(seat);
     tell("tut_a");
+    EXPECT_FALSE(chef.isAvatarBusy());
+    EXPECT_TRUE(chef.actionQueue().getQueue().empty());
+    order(1);
+    platform->step(5000);
     EXPECT_FALSE(chef.isAvatarBusy());
     world().tutorials->endTutorial();
     platform->step(34);
-    EXPECT_FALSE(chef.isAvatarBusy());
+    ASSERT_TRUE(chef.isAvatarBusy());
+    EXPECT_EQ(chef.action()->touchData, told[0]);
+    ASSERT_EQ(chef.actionQueue().getQueue().size(), 1);
+    EXPECT_EQ(chef.actionQueue().getQueue().front().touchData, told[2]);
 }
 
 TEST_F(TutorialStepsTest, UntilALessonInTheKitchenCanHaveBeenNoticedTheKitchenHearsTheTaps) {

@@ -197,7 +197,7 @@ TEST_F(TapsTest, WhereNothingCanBeDoneACrossShows) {
     EXPECT_EQ(kitchen().avatar->getAvatarProducts().size(), 1) << "that costs nothing else that was planned";
 }
 
-TEST_F(TapsTest, WhoWantsEggsWhileThePancakesCookGetsBoth) {
+TEST_F(TapsTest, WhoWantsEggsWhileThePancakesCookHearsNo) {
     for (const bool early : {false, true}) {
         SCOPED_TRACE(early ? "before the chef is there" : "when he has begun");
         enterAlone("land003_lvl0024");
@@ -205,43 +205,26 @@ TEST_F(TapsTest, WhoWantsEggsWhileThePancakesCookGetsBoth) {
         if (!early) letTheChefFinish();
         tap(middleOf("btn_griddle_2"));
         letTheChefFinish();
-        EXPECT_EQ(crosses(), 0);
-        ASSERT_EQ(kitchen().avatar->getAvatarProducts().size(), 1);
-        EXPECT_EQ(kitchen().avatar->getAvatarProducts()[0]->productUID(), "p_pancakes");
-        EXPECT_EQ(machineOf("app_griddle").matchedProducts().front()->uid, "p_eggs");
+        EXPECT_EQ(crosses(), 1);
+        EXPECT_TRUE(kitchen().avatar->getAvatarProducts().empty());
+        EXPECT_EQ(machineOf("app_griddle").matchedProducts().front()->uid, "p_pancakes");
     }
 }
 
-TEST_F(TapsTest, WhoTapsADishThatCantBeDoneInTimeSeesACross) {
+TEST_F(TapsTest, TheChefWaitsForADishThatHasJustBegunAndThenDoesWhatWasPlannedAfterIt) {
     for (const auto& [level, ingredient, uid] :
          {std::tuple{"land001_lvl0008", "btn_grill_1", "app_grill"}, {"land002_lvl0012", "btn_waffles", "app_waffles"}}) {
         enterAlone(level);
         tap(middleOf(ingredient));
         platform->step(80);
-        const stage::Point dish = kitchen().machines->getMachineViewByVO(machineOf(uid).machineVO)->getCheckmarkFinalProductPos(0);
-        tap(dish);
+        tap(kitchen().machines->getMachineViewByVO(machineOf(uid).machineVO)->getCheckmarkFinalProductPos(0));
+        platform->step(80);
+        tap(middleOf("app_trash"));
         letTheChefFinish();
-        EXPECT_EQ(crosses(), 1) << uid;
-        if (uid != std::string("app_grill")) continue;
-        platform->step(8000);
-        for (const stage::Point place :
-             {middleOf("btn_cookies"), dish, middleOf("btn_buns"), middleOf(ingredient), dish}) {  // the next one, before the last has gone
-            tap(place);
-            platform->step(80);
-        }
-        letTheChefFinish();
-        EXPECT_EQ(crosses(), 1);
+        EXPECT_EQ(crosses(), 0) << uid;
+        EXPECT_TRUE(kitchen().avatar->getAvatarProducts().empty()) << "he has thrown it away";
+        EXPECT_EQ(machineOf(uid).state(), AbstractMachine::STATE_WAITING);
     }
-}
-
-TEST_F(TapsTest, WhoComesFromAnotherMachineToOneThatHasJustBegunSeesACross) {
-    enterAlone("land001_lvl0008");
-    tap(middleOf("btn_grill_1"));
-    letTheChefFinish();
-    tap(middleOf("btn_buns"));  // he carries nothing for it
-    tap(kitchen().machines->getMachineViewByVO(machineOf("app_grill").machineVO)->getCheckmarkFinalProductPos(0));
-    letTheChefFinish();
-    EXPECT_EQ(crosses(), 2);
 }
 
 // Whoever taps right into it doesn't mean the fryer behind it, and the dish that lies there.
@@ -371,35 +354,6 @@ TEST_F(TapsTest, WhatIsThereWhenTheChefComesCanBeTappedBefore) {
     letTheChefFinish();
     ASSERT_EQ(chef.getAvatarProducts().size(), 2);
     EXPECT_EQ(chef.getAvatarProducts()[1]->productUID(), "p_burger");
-}
-
-TEST_F(TapsTest, ATapThatComesTooEarlyCostsNothingElseThatWasPlanned) {
-    openWithGuests();
-    AvatarController& chef = *kitchen().avatar;
-    const content::MachineVO& grill = world().metaData->get<content::MachineVO>("app_grill");
-    const stage::Point patty = kitchen().machines->getMachineViewByVO(grill)->getCheckmarkFinalProductPos(0);
-    tap(middleOf("btn_grill_1"));
-    letTheChefFinish();
-    tap(patty);
-    tap(middleOf("btn_fryer_1"));
-    EXPECT_EQ(crosses(), 1) << "it is still raw";
-    EXPECT_TRUE(chef.isAvatarBusy()) << "but the fries begin";
-    letTheChefFinish();
-    platform->step(1500);
-    kitchen().customers->changeCustomerOrder(3, dish("p_soda"));
-    tap(middleOf("app_soda"));
-    tap(middleOf("app_trash"));
-    tap(bubbleOf(3));
-    tap(patty);
-    letTheChefFinish();
-    ASSERT_EQ(chef.getAvatarProducts().size(), 1);
-    EXPECT_EQ(chef.getAvatarProducts()[0]->productUID(), "p_patty");
-    tap(middleOf("app_soda"));
-    tap(middleOf("btn_grill_2"));
-    tap(middleOf("typ_grill"));
-    tap(middleOf("btn_buns"));
-    letTheChefFinish();
-    EXPECT_EQ(chef.getAvatarProducts().size(), 1) << "the patty is on its bun, though the sausages weren't done";
 }
 
 TEST_F(TapsTest, WhoSweepsUpCoinsAndEndsOnTheGrillSendsNobodyThere) {

@@ -73,6 +73,7 @@ struct BoardsTest : NetworksTest {
             platform->step(1000);
         }
         ASSERT_TRUE(winner.isOpen());
+        platform->step(1000);
         winner.selectItem("btn_claim");
         platform->step(3000);
         EXPECT_TRUE(PopupLeaderboardLooser::getInstance(world()).isOpen()) << "how all have done";

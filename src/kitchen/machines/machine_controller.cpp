@@ -40,9 +40,6 @@ double stat(const content::MachineVO& machine, std::string_view name, double oth
     return otherwise;
 }
 
-// Of the chef, at a machine that is soon done
-constexpr std::int64_t patience = 3000;
-
 bool hasTag(const MachineButton& button, std::string_view tag) {
     const auto& component = button.productComponent;
     return button.buttonData.hasTag(tag) || (component && (component->ingredientVO->hasTag(tag) || component->componentVO->hasTag(tag)));
@@ -230,12 +227,14 @@ TouchData MachineController::placeOfDishAt(stage::Point point) const {
     return nullptr;
 }
 
+// For a dish, not until there is room for an ingredient. With a single one, the machine stands for both.
 std::int64_t MachineController::timeToWait(const ActionData& errand) const {
     const auto* const touch = dynamic_cast<const MachineTouchData*>(errand.touchData.get());
     const Machine* const machine = touch ? find(touch->appVO) : nullptr;
     if (!machine || !machine->model->cooking().running() || kitchen.avatar->areAvatarHandsFull()) return 0;
-    const std::int64_t left = std::max<std::int64_t>(1, machine->model->cooking().timeLeft());
-    return left <= patience ? left : 0;
+    const auto* const button = AbstractMachine::plainButtonOf(touch);
+    const bool addsToIt = button && button->productComponent && machine->model->machineButtons.size() > 1;
+    return addsToIt ? 0 : std::max<std::int64_t>(1, machine->model->cooking().timeLeft());
 }
 
 void MachineController::doAction(const ActionData& errand) {

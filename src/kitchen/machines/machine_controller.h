@@ -50,7 +50,7 @@ public:
     TouchData partOf(const TouchData& tapped) const;
     TouchData placeOfDishAt(stage::Point point) const;  // the machine whose dishes lie there, now or later. Null: none
 
-    std::int64_t timeToWait(const ActionData& errand) const;  // milliseconds until it is done, where the chef has come just too early, or 0
+    std::int64_t timeToWait(const ActionData& errand) const;  // milliseconds until it is done, where the chef has come too early, or 0
     void doAction(const ActionData& errand);                  // the chef has arrived at one of them. Finds out what the tap means by now
     void doAgain(const TouchData& tapped);                    // the player has tapped once more what he tapped last
     void resetMachines();                                     // the level is over
