@@ -35,7 +35,6 @@ void PopupLevelEntry::setupEntry(stage::Clip* body, const char* cook) {
     for (const char* const name : {"s_market", cook, skipButton})
         if (auto* const button = byName(name, body); button && button->visible) buttons.push_back(button);
     alignObjects(Row::centre, byName("align_container", body), buttons, gap);
-    if (context_.mapLocations->getLevelStartSupplyCost() > 0) makeCost(cook);
     setNextButton(cook);
     boosts_.show(clip());
     context_.systemContext.viewHarness->addKeyListener("scalar_updated", base::on<&PopupLevelEntry::valueChanged>(this));

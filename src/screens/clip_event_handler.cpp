@@ -70,7 +70,7 @@ void ClipEventHandler::initClip() {
     const auto harness = context_.systemContext.viewHarness;
     harness_ = harness;
     leaving_ = pauseBtnAnim_ = false;
-    isUncalled_ = description_.uncalled || context_.viewMaster->game.opensByItself();
+    greets_ = context_.viewMaster->game.opensByItself();
     cameAt_ = newSince_ = std::numeric_limits<std::int64_t>::max();
     context_.systemContext.assetLoader->unpack({description_.clip});  // while its pictures are loaded, and it is being filled
     std::vector<std::string> pictures = getAssetList();
@@ -120,7 +120,7 @@ void ClipEventHandler::build(const std::shared_ptr<clips::ControlHarness>& harne
 void ClipEventHandler::comeIn() {
     if (leaving_) return;  // before anybody has seen it
     clipContainer_->visible = true;
-    harness_.lock()->topLayer->counts = !isUncalled_;
+    harness_.lock()->topLayer->counts = !isAllNew();
     countAsNew();
     cameAt_ = newSince_;
     if (description_.slides) slideIn();
@@ -320,6 +320,9 @@ bool ClipEventHandler::selectItem(std::string_view name) {
 }
 
 void ClipEventHandler::countAsNew() { newSince_ = context_.platform->time->sinceStart(); }
+void ClipEventHandler::tappedTooSoon() {
+    newSince_ = std::max(newSince_, context_.platform->time->sinceStart() + stage::toLookUp - stage::toNotice);
+}
 bool ClipEventHandler::isNoticed() const { return context_.platform->time->sinceStart() - newSince_ >= stage::toNotice; }
 
 bool ClipEventHandler::isStill() const {

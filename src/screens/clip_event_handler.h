@@ -25,7 +25,7 @@ struct PopupDescription {
     bool slides = true;                   // comes in from above, or by its frames "in", "still" and "out"; else it is there at once
     bool fresh = false;                   // a new clip each time, as the art has drawn it; else one that keeps what was done to it
     std::vector<std::string> costs = {};  // buttons that pay or give something up: they count once the player can have seen them
-    bool uncalled = false;                // comes while he does something else: so does all of it. The map's greetings do, too
+    bool uncalled = false;                // comes while he does something else: so does all of it
 };
 
 // The base of all popups and of the full-screen pages that are drawn as one clip. It shows the clip that the description names, in the
@@ -57,12 +57,16 @@ public:
 
     // What the player can't have seen yet doesn't count, see `PopupDescription::costs`.
     void countAsNew();       // from now on: the same button means something else, say, or another popup has covered it
+    void tappedTooSoon();    // he hasn't looked yet
     bool isNoticed() const;  // long enough ago
     bool isStill() const;    // it doesn't come in any more
     void makeCost(std::string_view button) {
         if (!countsLate(button)) description_.costs.emplace_back(button);
     }
-    bool countsLate(std::string_view button) const { return isUncalled_ || base::has(description_.costs, button); }
+    bool isAllNew() const { return description_.uncalled; }  // also its cross, and what lies beside its buttons
+    bool countsLate(std::string_view button) const {
+        return isAllNew() || (greets_ && button != "btn_close") || base::has(description_.costs, button);
+    }
 
     PopupMouseControl& control() override { return control_; }
     void pauseButtonAnim(bool pause) { pauseBtnAnim_ = pause; }  // the default button doesn't glitter meanwhile
@@ -102,7 +106,8 @@ private:
     std::weak_ptr<clips::ControlHarness> harness_;     // of this show; none while the popup is closed
     std::shared_ptr<reel::AnimList> slide_;
     bool knowsClip_ = false;  // `initFirstTime` has been through
-    bool leaving_ = false, pauseBtnAnim_ = false, isUncalled_ = false;
+    bool leaving_ = false, pauseBtnAnim_ = false;
+    bool greets_ = false;  // the map has opened it by itself
     std::weak_ptr<stage::Clip> pressed_;
     platform::Timers::Timer release_, backKey_;
     std::vector<base::Callback<void()>> afterClose_;

@@ -38,8 +38,7 @@ void Self::reset(const std::shared_ptr<clips::ControlHarness>& harness, const st
     if (!harness) return;
     harness->addEventListener(stage::events::mouseUp, base::on<&Self::releaseButton>(this), context_.stage.get());
     harness->addEventListener(stage::events::enterFrame, base::on<&Self::showWhatCounts>(this), context_.stage.get());
-    // Who goes on tapping there hasn't looked yet.
-    harness->addEventListener(stage::events::tooSoon, base::on<&ClipEventHandler::countAsNew>(&popup_), context_.stage.get());
+    harness->addEventListener(stage::events::tooSoon, base::on<&ClipEventHandler::tappedTooSoon>(&popup_), context_.stage.get());
     // The whole screen hears it, not only the popup: buttons often stand on its edge.
     if (context_.mobileVersion)
         harness->addEventListener(stage::events::click, base::on<&Self::tappedBeside>(this), harness->topLayer.get());
@@ -89,7 +88,7 @@ void Self::disconnectItem(DisplayObject& object) {
 
 void Self::showWhatCounts() {
     if (!harness_) return;  // it has closed in this frame
-    harness_->topLayer->counts = skin_->visible && popup_.isVisible() && (!popup_.countsLate({}) || popup_.isNoticed());
+    harness_->topLayer->counts = skin_->visible && popup_.isVisible() && (!popup_.isAllNew() || popup_.isNoticed());
     if (const auto scrim = context_.viewMaster->scrimOf(*harness_)) scrim->counts = harness_->topLayer->counts;
     skin_->counts = popup_.isStill();
     for (const Part& part : parts_) part.object->counts = !popup_.countsLate(part.object->name) || popup_.isNoticed();

@@ -8,6 +8,7 @@
 namespace stage {
 
 inline constexpr std::int64_t doubleTap = 300;  // milliseconds between two taps that were meant as one
+inline constexpr std::int64_t toLookUp = 500;   // until somebody who goes on tapping there can have seen it
 inline constexpr std::int64_t toNotice = 800;   // milliseconds until somebody can have seen what comes uncalled, or what something costs
 
 // What a finger does in one place is a tap, though it may slip a little.

@@ -538,7 +538,7 @@ TEST_F(TutorialStepsTest, UntilALessonInTheKitchenCanHaveBeenNoticedTheKitchenHe
         platform->step(200);
     }
     EXPECT_EQ(heard, 2) << "but for those on the button";
-    platform->step(500);
+    platform->step(200);
     tap(next);
     platform->step(1000);
     ASSERT_TRUE(showing()) << "nobody can have read it";

@@ -87,7 +87,7 @@ TEST_F(StoreTest, NobodyPaysAPriceThatHeCantHaveRead) {
     values().setPlayerScalar("ps_softCash", 10000);
     open("");
     const stage::Point price = middleOf("btn_upgrade"), buns = middleOf("PREFIX_UPGRADE_1"), grill = middleOf("PREFIX_UPGRADE_0");
-    for (const int pace : {50, 110, 250, 400, 700}) {
+    for (const int pace : {50, 110, 250, 350, 450}) {
         SCOPED_TRACE(pace);
         const double before = has("ps_softCash");
         tapAll({buns, price, price, grill, price, price, price}, pace);
