@@ -148,7 +148,7 @@ void AvatarController::arrived() {
     queue_.tryNextAction();
 }
 
-// What is soon done he waits for.
+// For a dish he waits until it is done.
 void AvatarController::act() {
     if (const std::int64_t wait = kitchen.machines->timeToWait(*action_); wait > 0) {
         reel::TaskAnim::make(*walk_, {.wait = wait})->addTask(base::on<&AvatarController::arrived>(this));

@@ -43,7 +43,7 @@ public:
     // and nobody has to wait for that.
     void slideOutThenClose(base::Callback<void()> then = {}) override;
     void close() override;
-    void afterClose(base::Callback<void()> then);  // in the next frame after it has closed, however that comes about
+    void afterClose(base::Callback<void()> then);  // as soon as it has closed, however that comes about
 
     bool selectItem(std::string_view name) override;  // the back key says "btn_close"
     void selectItemObj(stage::DisplayObject& object) override;

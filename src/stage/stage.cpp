@@ -30,19 +30,16 @@ const Container* findOutwards(const DisplayObject& from, Is is) {
     return each;
 }
 
-bool goesByPlace(const DisplayObject& object) {
+const Container* goesByPlace(const DisplayObject& object) {
     return findOutwards(object, [](const Container& each) { return each.knowsPlaces; });
 }
 
 // Where only places count, things may come and go.
 std::shared_ptr<DisplayObject> whoTakes(const std::shared_ptr<DisplayObject>& met) {
-    DisplayObject* each = met.get();
-    const auto knowsPlaces = [](const DisplayObject& one) {
-        const auto* const container = dynamic_cast<const Container*>(&one);
-        return container && container->knowsPlaces;
-    };
-    while (each && !knowsPlaces(*each)) each = each->parent();
-    return each ? each->shared() : met;
+    const Container* const places = goesByPlace(*met);
+    std::shared_ptr<DisplayObject> each = met;
+    while (places && each.get() != places) each = each->parent()->shared();
+    return each;
 }
 
 // A finger that was led to what it had nearly met stays there until it strokes.
