@@ -22,6 +22,8 @@
 #include "kitchen/rules/power_up_controller.h"
 #include "reel/path.h"
 #include "reel/task_anim.h"
+#include "stage/stage.h"
+#include "stage/tap.h"
 
 namespace kitchen {
 
@@ -30,6 +32,7 @@ namespace kitchen {
 void ActionQueue::addGoToAction(TouchData touchData, stage::Point loc, stage::Point checkGlobalPos, std::optional<stage::Point> finger) {
     if (const auto before = std::ranges::find(aside_, touchData, &ActionData::touchData); before != aside_.end()) aside_.erase(before);
     actions_.push_back({.touchData = std::move(touchData), .loc = loc, .checkGlobalPos = checkGlobalPos, .finger = finger});
+    if (finger && avatar_.idleFor() < stage::doubleTap) actions_.back().again = kitchen_.context.stage->sinceSameTap();
     tryNextAction();
 }
 
@@ -151,6 +154,7 @@ void AvatarController::arrived() {
 // For a dish he waits until it is done.
 void AvatarController::act() {
     if (const std::int64_t wait = kitchen.machines->timeToWait(*action_); wait > 0) {
+        action_->again.reset();
         reel::TaskAnim::make(*walk_, {.wait = wait})->addTask(base::on<&AvatarController::arrived>(this));
         return view_->stand();
     }

@@ -31,8 +31,7 @@ public:
     void setAllAside(const ActionData* inProgress);  // and this one, too
     void takeUpAgain();                              // what was set aside, but for what he has been told anew meanwhile
     const std::deque<ActionData>& getQueue() const { return actions_; }
-    ActionData* newest() { return marked(static_cast<int>(actions_.size())); }  // null when he has done all
-    int actionQueueLimit() const { return limit_; }                             // so many of them have a check mark
+    int actionQueueLimit() const { return limit_; }  // so many of them have a check mark
 
 private:
     ActionData* marked(int idx);

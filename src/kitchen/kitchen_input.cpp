@@ -77,7 +77,6 @@ private:
     const Element* meantAt(stage::Point finger, Wanted wanted) const;
     bool counts(const Element& element) const;
     bool wasPressed(const Element& element) const;
-    bool repeatsLast() const;
     void reachFor(const std::string& type, const TouchData& thing);
 
     Elements::iterator find(int id) {
@@ -90,7 +89,7 @@ private:
     std::shared_ptr<stage::Container> layer_;  // of the room, below all popups; null while nothing can be tapped
     Elements elements_;
     int lastId_ = 1000;
-    TouchData told_;  // to the chef with the last tap; null: that was for nobody whom it has to wait for
+    bool toldChef_ = false;  // with the last tap. He knows what two of them mean
 };
 
 void KitchenMouseControlOptimized::Reset() {
@@ -121,15 +120,8 @@ void KitchenMouseControlOptimized::handleMouseUp(const stage::Event& event) {
     if (met ? !counts(*met) : paused()) return kitchen_.powerUps->askAgain();
     if (isStroke && !(met && kitchen_.machines->partOf(met->relatedObject))) return;
     const TouchData thing = met && !isMachine(*met) ? met->relatedObject : machineAt(event.position);
-    if (!thing) return;
-    if (!isStroke && repeatsLast()) return kitchen_.machines->doAgain(told_);
+    if (!thing || (!isStroke && context_.stage->repeatsTap() && !toldChef_)) return;
     reachFor(met ? met->type : ctMachine, thing);
-}
-
-// What came of it may show only since the chef has been there. A lesson counts each tap.
-bool KitchenMouseControlOptimized::repeatsLast() const {
-    const auto since = context_.stage->sinceSameTap();
-    return since && (told_ ? std::min(*since, kitchen_.avatar->idleFor()) : *since) < stage::doubleTap && !context_.tutorials->isShowing();
 }
 
 // In a pause only the display can be tapped, unless a power-up waits for a guest. Who sweeps up coins and ends on the display means
@@ -173,7 +165,7 @@ void KitchenMouseControlOptimized::sweepUp(int id) {
 }
 
 void KitchenMouseControlOptimized::reachFor(const std::string& type, const TouchData& thing) {
-    told_ = type == ctHUD || type == ctDoober ? nullptr : thing;
+    toldChef_ = type != ctHUD && type != ctDoober;
     if (type == ctDoober) kitchen_.isTouchedClicked = true;
     kitchen_.selectElement(type, thing);
 }

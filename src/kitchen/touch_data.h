@@ -64,7 +64,7 @@ struct ActionData {
     stage::Point checkGlobalPos;  // where the check mark shows, on the stage
     std::string actionType = "GOTO";
     std::optional<stage::Point> finger{};  // on the stage. Of machines it means what lies there when the chef arrives
-    int again = 0;                         // how often it was tapped once more meanwhile, see `AbstractMachine::doAgain`
+    std::optional<std::int64_t> again{};   // milliseconds after the same tap, if nobody can have seen yet what came of that
 };
 
 }  // namespace kitchen

@@ -350,7 +350,6 @@ TEST_F(TapsTest, WhatIsThereWhenTheChefComesCanBeTappedBefore) {
     tap(middleOf("typ_grill"));  // still raw
     tap(middleOf("btn_buns"));
     for (int i = 0; i < 2; ++i) tap(dish);
-    EXPECT_EQ(waitingActions(), 3) << "there will be one burger";
     letTheChefFinish();
     ASSERT_EQ(chef.getAvatarProducts().size(), 2);
     EXPECT_EQ(chef.getAvatarProducts()[1]->productUID(), "p_burger");
@@ -392,6 +391,41 @@ TEST_F(TapsTest, TheChefWaitsForWhatIsAsGoodAsDone) {
     tap(middleOf("btn_buns"));
     letTheChefFinish();
     EXPECT_EQ(chef.getAvatarProducts().size(), 2) << "and the burger";
+}
+
+// Also before the chef has been there. Of what is always made he takes another one only for another guest.
+TEST_F(TapsTest, ADishCanBeOrderedAndFetchedWithTwoTapsInOnePlace) {
+    const struct {
+        const char *level, *uid;
+        std::vector<const char*> taps;
+        int guests;
+    } cases[] = {{"land002_lvl0013", "p_shake", {"btn_scoop_1", "btn_fruit_1", "btn_milk", "btn_milk"}, 1},
+                 {"land003_lvl0024", "p_coffee", {"btn_coffee", "btn_coffee"}, 1},
+                 {"land001_lvl0008", "p_soda", {"app_soda", "app_soda"}, 2},
+                 {"land001_lvl0008", "p_soda", {"app_soda", "app_soda"}, 1}};
+    for (const auto& [level, uid, taps, guests] : cases) {
+        SCOPED_TRACE(uid);
+        openWithGuests(level);
+        const auto order = [&] { return std::move(kitchen().products->createProductFromIngredients(uid, {"i_banana"})[0]); };
+        const auto wanted = order();
+        std::vector<stage::Point> places;
+        for (const char* const each : taps) places.push_back(middleOf(each));
+        for (int seat = 0; seat < 4; ++seat) {
+            if (seat >= guests) {
+                kitchen().customers->destroyCustomer(seat);
+                continue;
+            }
+            kitchen().customers->changeCustomerOrder(seat, order());
+            places.push_back(bubbleOf(seat));
+        }
+        for (const stage::Point place : places) {
+            tap(place);
+            platform->step(350);
+        }
+        letTheChefFinish();
+        EXPECT_FALSE(kitchen().customers->somebodyWants(*wanted));
+        EXPECT_TRUE(kitchen().avatar->getAvatarProducts().empty());
+    }
 }
 
 TEST_F(TapsTest, HeWaitsAsLongForADishWhenAPauseCameBetween) {

@@ -294,12 +294,12 @@ void CustomerController::selectElement(const TouchData& tapped) {
     const stage::DisplayObject& sprite = *view->displayObj();
     kitchen.avatar->actionQueue().addGoToAction(
         tapped, {sprite.x + sprite.width() / 2, context.metaData->getConstantsNumber("c_customer_serve_y", 800)},
-        view->orderBubble->middle());
+        view->orderBubble->middle(), context.stage->pointer());
 }
 
 void CustomerController::doAction(const ActionData& action) {
     const auto* const touch = dynamic_cast<const CustomerTouchData*>(action.touchData.get());
-    if (const auto customer = touch ? getCustomer(touch->slot) : nullptr) customer->doAction();
+    if (const auto customer = touch && !action.again ? getCustomer(touch->slot) : nullptr) customer->doAction();
 }
 
 }  // namespace kitchen

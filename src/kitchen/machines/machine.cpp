@@ -162,16 +162,21 @@ bool AbstractMachine::doAction(Tap tap) {
 
 // What takes time lay there before the first tap. Of that he takes another portion only for another guest.
 void AbstractMachine::doAgain(Tap tap) {
-    if (isMachineBusy()) return;
+    if (!tap || isMachineBusy()) return;
     const bool isReady = state_ == STATE_READY && !matched_.empty();  // and not put down there, as on a plate
     const bool isNew = isReady && matched_.front()->cookTime <= 0, isBegun = std::ranges::count(pending_, nullptr) < std::ssize(pending_);
     const auto isRaw = [](const Product& carried) { return carried.productVO().defaultWait == 0; };
     if ((isNew || isBegun) && carriesOne(isRaw) && doAction(tap)) return;
-    if (!isReady) return;
-    const Product& dish = *final_[lastFinalProduct()];
-    const auto carried = std::ranges::count_if(avatar.getAvatarProducts(), [&](const auto& each) { return each->equals(dish); });
     const MachineTouchData whole(machineVO);
-    if (isNew || (!plainButtonOf(tap) && kitchen.customers->countWhoNeed(dish) > carried)) doAction(&whole);
+    if (isReady && (isNew || (!plainButtonOf(tap) && isWanted()))) doAction(&whole);
+}
+
+bool AbstractMachine::isWanted() const {
+    const int place = lastFinalProduct();
+    if (place < 0) return isMachineBusy();
+    const Product& dish = *final_[place];
+    const auto carried = std::ranges::count_if(avatar.getAvatarProducts(), [&](const auto& each) { return each->equals(dish); });
+    return kitchen.customers->countWhoNeed(dish) > carried;
 }
 
 void AbstractMachine::operate(const Rows& products) {

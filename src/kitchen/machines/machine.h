@@ -92,6 +92,7 @@ public:
     // The same was tapped once more before anybody could see what came of it. That undoes nothing, but goes on: what else the chef has
     // brought for it follows, unless guests may order that as it is, and otherwise he takes what has been made.
     void doAgain(Tap tap);
+    bool isWanted() const;  // guests need more of what it makes than the chef has, or that isn't known yet
     void reset();  // empties it
     void pauseSound(bool pause);
     void onCookTimeUpdated();  // a power-up has begun or ended

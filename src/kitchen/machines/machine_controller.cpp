@@ -29,6 +29,7 @@
 #include "reel/anim_control.h"
 #include "reel/anim_list.h"
 #include "stage/stage.h"
+#include "stage/tap.h"
 
 namespace kitchen {
 namespace {
@@ -227,14 +228,16 @@ TouchData MachineController::placeOfDishAt(stage::Point point) const {
     return nullptr;
 }
 
-// For a dish, not until there is room for an ingredient. With a single one, the machine stands for both.
+// For a dish, not until there is room for an ingredient. With a single one, the machine stands for both. Who only taps twice doesn't mean
+// the next dish.
 std::int64_t MachineController::timeToWait(const ActionData& errand) const {
     const auto* const touch = dynamic_cast<const MachineTouchData*>(errand.touchData.get());
     const Machine* const machine = touch ? find(touch->appVO) : nullptr;
     if (!machine || !machine->model->cooking().running() || kitchen.avatar->areAvatarHandsFull()) return 0;
     const auto* const button = AbstractMachine::plainButtonOf(touch);
     const bool addsToIt = button && button->productComponent && machine->model->machineButtons.size() > 1;
-    return addsToIt ? 0 : std::max<std::int64_t>(1, machine->model->cooking().timeLeft());
+    const bool isInVain = errand.again && (*errand.again < stage::doubleTap || !machine->model->isWanted());
+    return addsToIt || isInVain ? 0 : std::max<std::int64_t>(1, machine->model->cooking().timeLeft());
 }
 
 void MachineController::doAction(const ActionData& errand) {
@@ -242,23 +245,13 @@ void MachineController::doAction(const ActionData& errand) {
     const Machine* const found = find(told.appVO);
     if (!found) return;
     const Machine machine = *found;  // the level may end meanwhile
+    if (errand.again) return machine.model->doAgain(static_cast<const MachineTouchData*>(machine.view->lastTouchData.get()));
     const TouchData meant = errand.finger ? partOf(kitchen.userControl->machineAt(*errand.finger)) : errand.touchData;
     const auto* const touch = static_cast<const MachineTouchData*>(meant.get());
     if (!touch || &touch->appVO != &told.appVO) return refuse(machine, errand.checkGlobalPos);
     const TouchData mixedUp = machine.view->lastTouchData = ingredientFor(machine, meant);
     if (!machine.model->doAction(static_cast<const MachineTouchData*>(mixedUp.get()))) return refuse(machine, errand.checkGlobalPos);
-    for (int i = 0; i < errand.again; ++i) machine.model->doAgain(touch);
     machine.view->doAction();
-}
-
-void MachineController::doAgain(const TouchData& tapped) {
-    const auto* const touch = dynamic_cast<const MachineTouchData*>(tapped.get());
-    const Machine* const machine = touch ? find(touch->appVO) : nullptr;
-    if (!machine) return;
-    if (ActionData* const errand = kitchen.avatar->actionQueue().newest())
-        ++errand->again;
-    else if (kitchen.avatar->timeTo(touch->appVO.avatarLocation) == 0)  // he has done it already
-        machine->model->doAgain(static_cast<const MachineTouchData*>(machine->view->lastTouchData.get()));
 }
 
 // The player sees why: how far the machine is, or what belongs there.

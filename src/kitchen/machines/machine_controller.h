@@ -52,7 +52,6 @@ public:
 
     std::int64_t timeToWait(const ActionData& errand) const;  // milliseconds until it is done, where the chef has come too early, or 0
     void doAction(const ActionData& errand);                  // the chef has arrived at one of them. Finds out what the tap means by now
-    void doAgain(const TouchData& tapped);                    // the player has tapped once more what he tapped last
     void resetMachines();                                     // the level is over
     void pauseMachineSounds(bool pause);
 
