@@ -178,7 +178,8 @@ bool TutorialView::watch() {
         waitsSince_ = time();
     }
     if (!isThere() && time() >= nextSearch_) search();
-    if (isThere()) drawScrim(findHole(), 0);
+    if (isThere()) drawScrim(findHole());
+    if (isThere() && takesTaps()) darken();
     if (isThere() && standsStill()) {
         show();
         return true;
@@ -279,7 +280,7 @@ void TutorialView::show() {
     shown_ = true;
     shownAt_ = time();
     const auto hole = findHole();
-    drawScrim(hole, step_->alpha);
+    drawScrim(hole);
     if (hole) {
         addBorder(*hole);
         addArrow(*hole);
@@ -288,17 +289,27 @@ void TutorialView::show() {
     const base::Callback<void()> ready = base::guarded(speechLayer_.get(), [this, step = step_] {
         if (!shown_ || step_ != step) return;
         shownAt_ = time();
-        reel::Fade::make(*animList_->addNested(context_.tutLayer), 0, 1, {.dur = 200});
+        darken();
+        for (const auto& layer : {borderLayer_, speechLayer_}) fadeIn(layer);
     });
     const base::Hold prepared = base::whenAllLetGo(ready);
     context_.systemContext.assetLoader->prepare(*context_.tutLayer, prepared, false);
-    context_.tutLayer->alpha = 0;  // nobody sees it before
+    borderLayer_->alpha = speechLayer_->alpha = 0;  // nobody sees them before
+}
+
+void TutorialView::fadeIn(const std::shared_ptr<stage::Container>& layer) const {
+    reel::Fade::make(*animList_->addNested(layer), 0, 1, {.dur = 200});
+}
+
+// As soon as nothing else can be tapped.
+void TutorialView::darken() {
+    if (!std::exchange(dark_, true)) fadeIn(scrimLayer_);
 }
 
 // Nothing shows, and nothing takes taps.
 void TutorialView::hide() {
-    shown_ = false;
-    context_.tutLayer->alpha = 1;
+    shown_ = dark_ = false;
+    scrimLayer_->alpha = 0;
     context_.tutLayer->visible = true;
     scrimLayer_->mouseEnabled = takesTaps();
     borderLayer_->removeChildren();
@@ -322,11 +333,11 @@ std::optional<stage::Rect> TutorialView::findHole() const {
                        round(area.height + 2 * margin)};
 }
 
-void TutorialView::drawScrim(const std::optional<stage::Rect>& hole, double alpha) const {
+void TutorialView::drawScrim(const std::optional<stage::Rect>& hole) const {
     const stage::Rect screen{0, 0, context_.screenResolutionX, context_.screenResolutionY};
     stage::Drawing& drawing = scrimLayer_->drawing;
     drawing.clear();
-    drawing.rectangle(screen, 0, alpha);
+    drawing.rectangle(screen, 0, step_->alpha);
     constexpr double belowFrame = 2, corner = 18;
     if (hole)
         drawing.hole({hole->x + belowFrame, hole->y + belowFrame, hole->width - 2 * belowFrame, hole->height - 2 * belowFrame}, corner);

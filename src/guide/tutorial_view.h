@@ -60,7 +60,9 @@ private:
     bool isWanted(stage::Point place) const;
     bool meetsHighlighted(stage::Point place) const;
     std::optional<stage::Rect> findHole() const;
-    void drawScrim(const std::optional<stage::Rect>& hole, double alpha) const;
+    void drawScrim(const std::optional<stage::Rect>& hole) const;
+    void darken();
+    void fadeIn(const std::shared_ptr<stage::Container>& layer) const;
     void addBorder(const stage::Rect& hole) const;
     void addArrow(const stage::Rect& hole) const;
     void addSpeech() const;
@@ -78,7 +80,7 @@ private:
     std::int64_t stillSince_ = 0;  // it has stood there
     std::int64_t nextSearch_ = 0, waitsSince_ = 0;
     std::int64_t shownAt_ = 0;  // this step
-    bool shown_ = false;
+    bool shown_ = false, dark_ = false;
 };
 
 }  // namespace guide

@@ -320,7 +320,7 @@ bool ClipEventHandler::selectItem(std::string_view name) {
 }
 
 void ClipEventHandler::countAsNew() { newSince_ = context_.platform->time->sinceStart(); }
-void ClipEventHandler::tappedTooSoon() {
+void ClipEventHandler::letHimLook() {
     newSince_ = std::max(newSince_, context_.platform->time->sinceStart() + stage::toLookUp - stage::toNotice);
 }
 bool ClipEventHandler::isNoticed() const { return context_.platform->time->sinceStart() - newSince_ >= stage::toNotice; }

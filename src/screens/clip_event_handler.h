@@ -57,7 +57,7 @@ public:
 
     // What the player can't have seen yet doesn't count, see `PopupDescription::costs`.
     void countAsNew();       // from now on: the same button means something else, say, or another popup has covered it
-    void tappedTooSoon();    // he hasn't looked yet
+    void letHimLook();       // for half a second: he has just tapped here
     bool isNoticed() const;  // long enough ago
     bool isStill() const;    // it doesn't come in any more
     void makeCost(std::string_view button) {

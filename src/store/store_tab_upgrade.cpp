@@ -103,6 +103,7 @@ void StoreTabUpgradeBase::choose(std::size_t row) {
     showRow(before);
     showRow(chosen_);
     showInfo();
+    store_.letHimLook();
 }
 
 void StoreTabUpgradeBase::showInfo() {
@@ -135,7 +136,6 @@ void StoreTabUpgradeBase::showPrices(const content::UpgradeVO& upgrade, stage::C
     Cost all;
     for (const Cost& price : pricesOf(upgrade)) all.insert(all.end(), price.begin(), price.end());
     showCost(context_, all, &info, byName("align_container", &info));
-    store_.countAsNew();
 }
 
 // The row stays where it is until the tab opens anew.
@@ -174,6 +174,7 @@ void StoreTabUpgradeBase::celebrate(const content::UpgradeVO& bought) {
 void StoreTabUpgradeBase::goOn() {
     showRow(chosen_);
     showInfo();
+    store_.countAsNew();  // where he has just paid for the last one
 }
 
 StoreTabUpgradeMachine::StoreTabUpgradeMachine(PopupStore& store)

@@ -221,6 +221,15 @@ struct CardLessonTest : TutorialTest {
     }
 };
 
+TEST_F(CardLessonTest, TheCardIsDarkAsSoonAsItCantBeTapped) {
+    open();
+    const auto* const scrim = byName("tutorialScrim", world().tutLayer.get());
+    const stage::Point cook = middleOf(*byName("s_levelstart_play", platform->stage.get()));
+    ASSERT_EQ(platform->stage->objectAt(cook).get(), scrim);
+    EXPECT_FALSE(shown("speech_text")) << "the card still moves";
+    EXPECT_EQ(scrim->alpha, 1);
+}
+
 TEST_F(CardLessonTest, WhoTapsAButtonOfTheMapBelowItKeepsTheCard) {
     open();
     world().dispatcher->dispatchKeyEvent("truck_stopped");

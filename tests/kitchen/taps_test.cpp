@@ -476,6 +476,13 @@ TEST_F(TapsTest, ToppingsComeInAnyOrderUnlessThatSpoilsAnOrder) {
         Dishes left;
     } cases[] = {{"land001_lvl0008", "app_toppings", "btn_topping_1", {"p_garden_burger"}, "p_soda", "p_deluxe_burger", {}},
                  {"land003_lvl0022", "app_spreads", "btn_spread_1", {"p_berry_pancakes"}, "p_eggs", "p_summit_stack", {}},
+                 {"land001_lvl0008",
+                  "app_toppings",
+                  "btn_topping_1",
+                  {"p_burger", "p_garden_burger"},
+                  "p_deluxe_burger",
+                  "p_deluxe_burger",
+                  {"p_burger"}},
                  {"land001_lvl0008", "app_toppings", "btn_topping_1", {"p_garden_burger"}, "p_garden_burger", "", {"p_garden_burger"}},
                  {"land001_lvl0005", "app_toppings", "btn_topping_1", {"p_garden_burger"}, "p_soda", "", {"p_garden_burger"}},
                  {"land001_lvl0008",

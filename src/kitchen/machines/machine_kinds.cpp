@@ -136,12 +136,17 @@ AbstractMachine::Rows MachineModify::productsWith(const MachineButtonTouchData& 
     return rows.empty() && !kitchen.customers->somebodyWants(product) ? factory.getProductsInOtherOrder(product.productVO(), added) : rows;
 }
 
-// Somebody waits for the dish with this on it, or may order it so while nobody waits for it as it is.
+// Somebody waits for the dish with this on it.
+bool MachineModify::isOrderedWith(const MachineButtonTouchData& button, const Product& dish) const {
+    const Rows rows = productsWith(button, dish);
+    return !rows.empty() && kitchen.customers->somebodyWants(*dishesOf(rows, dish, *button.productComponent).front());
+}
+
+// Or may order it so while nobody waits for it as it is.
 bool MachineModify::pleasesSomebody(const MachineButtonTouchData& button, const Product& dish) const {
     const Rows rows = productsWith(button, dish);
-    if (rows.empty()) return false;
-    const auto isOrdered = [this](const Product& product) { return kitchen.customers->somebodyWants(product); };
-    return isOrdered(*dishesOf(rows, dish, *button.productComponent).front()) || (factory.isOnMenu(rows.front()->uid) && !isOrdered(dish));
+    return isOrderedWith(button, dish) ||
+           (!rows.empty() && factory.isOnMenu(rows.front()->uid) && !kitchen.customers->somebodyWants(dish));
 }
 
 // Somebody waits for it as it is, and nobody for it with this.
@@ -149,8 +154,9 @@ bool MachineModify::spoilsOrder(const MachineButtonTouchData& button, const Prod
     return kitchen.customers->somebodyWants(dish) && !pleasesSomebody(button, dish);
 }
 
-// What it belongs on comes first. But what somebody waits for as it is stays so while another one can take it.
+// What is ordered so comes first, then what it belongs on. But what somebody waits for as it is stays so while another one can take it.
 SharedProduct MachineModify::carriedFor(const MachineButtonTouchData& button) const {
+    if (SharedProduct ordered = findCarried([&](const Product& carried) { return isOrderedWith(button, carried); })) return ordered;
     const auto isNext = [&](const Product& carried) {
         return button.productComponent && !factory.getProductsMadeOf(carried.productVO(), button.productComponent->componentUID()).empty();
     };

@@ -36,6 +36,7 @@ class MachineModify : public AbstractMachine {
 
     const MachineButtonTouchData* addingButtonOf(Tap tap) const;
     Rows productsWith(const MachineButtonTouchData& button, const Product& product) const;  // none: it doesn't take it
+    bool isOrderedWith(const MachineButtonTouchData& button, const Product& dish) const;
     bool pleasesSomebody(const MachineButtonTouchData& button, const Product& dish) const;
     bool spoilsOrder(const MachineButtonTouchData& button, const Product& dish) const;
     std::shared_ptr<Product> carriedFor(const MachineButtonTouchData& button) const;  // null: he has none that takes it
