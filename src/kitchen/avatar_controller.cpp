@@ -222,8 +222,13 @@ void AvatarController::slowDown(std::string_view, const content::PowerUpsVO& pow
 
 // Hands
 
+bool AvatarController::hasJustMoved(const Product& product) const {
+    return moved_.first.get() == &product && context.platform->time->sinceStart() - moved_.second < stage::toLookUp;
+}
+
 bool AvatarController::giveAvatarProduct(std::shared_ptr<Product> product, bool placeInDominantHand) {
-    if (!product || areAvatarHandsFull()) return false;
+    if (!product || areAvatarHandsFull() || hasJustMoved(*product)) return false;
+    moved_ = {product, context.platform->time->sinceStart()};
     if (context.productDebuggingOn)
         context.log->info((products_.empty() ? "Ridad's MAIN HAND:\n" : "Ridad's OFF HAND:\n") + product->productLog(), this);
     context.audio->play("snd_ingredient_pickup");
@@ -237,6 +242,7 @@ std::shared_ptr<Product> AvatarController::removeAvatarProduct(const Product& pr
     const auto found = std::find_if(products_.begin(), products_.end(), [&](const auto& each) { return each.get() == &product; });
     if (found == products_.end()) return nullptr;
     const auto taken = *found;
+    moved_ = {taken, context.platform->time->sinceStart()};
     products_.erase(found);
     view_->carryItems(products_);
     return taken;

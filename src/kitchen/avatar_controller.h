@@ -4,6 +4,7 @@
 #include <memory>
 #include <optional>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 #include "base/callback.h"
@@ -64,7 +65,9 @@ public:
     bool areAvatarHandsFull() const { return products_.size() >= carryLimit_; }
     // The live list, the main hand first. Giving and taking changes it.
     const std::vector<std::shared_ptr<Product>>& getAvatarProducts() const { return products_; }
-    // False when there is none, or the hands are full.
+    // He has taken it or put it down, and nobody can have seen that yet. So nobody wants it undone.
+    bool hasJustMoved(const Product& product) const;
+    // False when there is none, when the hands are full, or when he has just put it down.
     bool giveAvatarProduct(std::shared_ptr<Product> product, bool placeInDominantHand = false);
     std::shared_ptr<Product> removeAvatarProduct(const Product& product);  // null when it isn't carried
     void putBack(const Product& product, stage::Point source);             // the same, and the player sees where it goes
@@ -88,6 +91,7 @@ private:
     const std::unique_ptr<AvatarView> view_;
     ActionQueue queue_;
     std::vector<std::shared_ptr<Product>> products_;
+    std::pair<std::shared_ptr<Product>, std::int64_t> moved_;  // what he has taken or put down last, and when
     std::optional<ActionData> action_;
     bool finishing_ = false, acts_ = false;
     std::shared_ptr<reel::AnimList> walk_, idle_;  // his way, and what he does when he has nothing to do

@@ -341,8 +341,10 @@ TEST_F(MachinesTest, TheSameAgainGoesBackAndAnotherFlavourTakesItsPlace) {
     tap("app_icecream", 0);
     tap("app_fruit", 0);
     EXPECT_THAT(carried(), ElementsAre("scoop: vanilla", "fruit: banana"));
-    tap("app_icecream", 1);
-    EXPECT_THAT(carried(), ElementsAre("scoop: chocolate", "fruit: banana"));
+    for (int twice = 0; twice < 2; ++twice) {  // the second time he has just taken it
+        tap("app_icecream", 1);
+        EXPECT_THAT(carried(), ElementsAre("scoop: chocolate", "fruit: banana"));
+    }
     EXPECT_EQ(ice.state(), AbstractMachine::STATE_WAITING);
     const auto& flying = kitchen().view->fxLayer->children();
     EXPECT_EQ(flying.size(), 1) << "the player sees where the first one goes";
@@ -358,6 +360,7 @@ TEST_F(MachinesTest, LayersAreStackedInTheirPlaces) {
     tap("app_icecream", 0);
     tap("app_glasses", 0);
     EXPECT_THAT(carried(), IsEmpty());
+    pass(stage::toLookUp);
     tap("app_glasses", 0);  // and back
     EXPECT_THAT(carried(), ElementsAre("scoop: vanilla"));
     tap("app_glasses", 1);
@@ -378,6 +381,7 @@ TEST_F(MachinesTest, PartsAreGatheredUntilTheyAreADish) {
     tap("app_icecream", 0);
     tap("app_blender");
     EXPECT_EQ(blender.pendingProducts().size(), 1u);
+    pass(stage::toLookUp);
     tap("app_blender");  // gives it back
     EXPECT_THAT(carried(), ElementsAre("scoop: vanilla"));
     tap("app_blender");
@@ -398,6 +402,7 @@ TEST_F(MachinesTest, WhatLiesOnTheBrunchBoardCanBeTakenBack) {
     chef().giveAvatarProduct(kitchen().products->createProduct("p_waffle", {{*world().metaData, "c_waffle", "i_batter"}}));
     tap("app_brunch");
     EXPECT_THAT(carried(), IsEmpty());
+    pass(stage::toLookUp);
     tap("app_brunch");
     EXPECT_THAT(carried(), ElementsAre("waffle: batter"));
 }

@@ -288,7 +288,7 @@ TEST_F(TapsTest, TheSecondHalfOfADoubleTapUndoesNothingAndMeansNothingElse) {
     EXPECT_EQ(chef.getAvatarProducts().size(), 1) << "the other one stays";
     tapAndSlip(middleOf("btn_cookies"));
     EXPECT_EQ(chef.getAvatarProducts().size(), 2) << "the cookie isn't put back";
-    platform->step(stage::doubleTap);
+    platform->step(stage::toLookUp);
     tap(middleOf("btn_cookies"));
     letTheChefFinish();
     EXPECT_EQ(chef.getAvatarProducts().size(), 1) << "now it is";
@@ -628,7 +628,7 @@ TEST_F(TapsTest, WhoBringsAScoopAddsItWhereverHeTapsAndWhoBringsNoneTakesOutWhat
         const AbstractMachine& bowl = machineOf("app_glasses");
         const stage::Point there = middleOf("btn_glass_1");
         const auto tapIt = [&] {
-            platform->step(stage::doubleTap);
+            platform->step(stage::toLookUp);
             tap({there.x + beside.x, there.y + beside.y});
             letTheChefFinish();
         };

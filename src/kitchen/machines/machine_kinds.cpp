@@ -118,6 +118,7 @@ void MachineOrigin::giveInstantItem(int place) {
     const AbstractMachine::Products carried = avatar.getAvatarProducts();
     for (std::size_t hand = carried.size(); hand-- > 0;) {
         if (!takesPlaceOf(*product, *carried[hand])) continue;
+        if (carried[hand]->equals(*product) && avatar.hasJustMoved(*carried[hand])) return;
         avatar.putBack(*carried[hand], kitchen.machines->placeOfIngredient(machineVO, *carried[hand]));
         if (carried[hand]->equals(*product)) return;
         avatar.giveAvatarProduct(product, hand == 0);
@@ -451,7 +452,7 @@ void MachineStorage::doActionWaiting(Tap) {
 }
 
 void MachineStorage::doActionReady(Tap) {
-    if (avatar.giveAvatarProduct(final_.front())) return reset();
+    if (!avatar.areAvatarHandsFull()) return avatar.giveAvatarProduct(final_.front()) ? reset() : void();
     avatar.giveAvatarProduct(std::exchange(final_.front(), takeFromMainHand()));
     setState(STATE_READY);
 }
