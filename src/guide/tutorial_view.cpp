@@ -33,7 +33,7 @@ namespace {
 using clips::FindChild::byName;
 
 constexpr const char* TUT_NEXT_BTN_NAME = "next_btn";
-constexpr std::int64_t searchInterval = 250, settleTime = 50;  // milliseconds
+constexpr std::int64_t searchInterval = 250, settleTime = 50, goneFor = 1000;  // milliseconds
 
 // A side or corner of something, seen from its middle: -1 to 1 each way.
 struct Side {
@@ -110,8 +110,9 @@ void fitBubble(stage::Clip& speech, const std::string& words, bool hasButton) {
 
 }  // namespace
 
-TutorialView::TutorialView(game::CorvaneContext& context, TutorialTouchControl& touchControl, base::Callback<void()> stuck)
-    : context_(context), touchControl_(touchControl), stuck_(std::move(stuck)) {}
+TutorialView::TutorialView(game::CorvaneContext& context, TutorialTouchControl& touchControl, base::Callback<void()> stuck,
+                           base::Callback<void()> done)
+    : context_(context), touchControl_(touchControl), stuck_(std::move(stuck)), done_(std::move(done)) {}
 
 std::int64_t TutorialView::time() const { return context_.pauseAnimControl->time; }
 
@@ -136,6 +137,7 @@ void TutorialView::startTutorialStep(const content::TutorialStepVO& step) {
     scrimLayer_->mouseEnabled = takesTaps();
     highlighted_.reset();
     clickObject_.reset();
+    seenAt_.reset();
     reel::TaskAnim::make(*animList_, {.wait = base::toInt64(step.delay * 1000)})->addTask([this] {
         waitsSince_ = time();
         nextSearch_ = 0;
@@ -170,16 +172,24 @@ bool TutorialView::watch() {
         hide();
         context_.tutLayer->visible = !covered;
         waitsSince_ = time();
+        seenAt_.reset();
         if (covered) return true;
     }
+    if (isThere()) seenAt_ = time();
+    if (seenAt_ && time() - *seenAt_ >= goneFor && !context_.assetGroups->isShowSpinner()) {
+        done_();
+        return false;
+    }
     if (shown_ && isThere() && !hasLeft()) return true;
-    if (shown_) {
+    if (shown_ || (dark_ && !isThere())) {
         hide();
         waitsSince_ = time();
     }
     if (!isThere() && time() >= nextSearch_) search();
-    if (isThere()) drawScrim(findHole());
-    if (isThere() && takesTaps()) darken();
+    if (isThere()) {
+        drawScrim(findHole());
+        if (takesTaps()) darken();
+    }
     if (isThere() && standsStill()) {
         show();
         return true;

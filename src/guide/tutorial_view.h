@@ -35,7 +35,8 @@ class TutorialTouchControl;
 class TutorialView : public base::Object {
 public:
     // `stuck` hears that it hasn't come for so long that the player had better go on without the tutorial.
-    TutorialView(game::CorvaneContext& context, TutorialTouchControl& touchControl, base::Callback<void()> stuck);
+    // `done` hears that what it pointed at has gone, say because the chef has taken it already.
+    TutorialView(game::CorvaneContext& context, TutorialTouchControl& touchControl, base::Callback<void()> stuck, base::Callback<void()> done);
 
     void startTutorialSequence();
     void startTutorialStep(const content::TutorialStepVO& step);
@@ -70,7 +71,7 @@ private:
 
     game::CorvaneContext& context_;
     TutorialTouchControl& touchControl_;
-    const base::Callback<void()> stuck_;
+    const base::Callback<void()> stuck_, done_;
 
     std::shared_ptr<reel::AnimList> animList_;
     std::shared_ptr<stage::Container> scrimLayer_, borderLayer_, speechLayer_;
@@ -79,6 +80,7 @@ private:
     stage::Point place_;           // where the highlighted object was last seen
     std::int64_t stillSince_ = 0;  // it has stood there
     std::int64_t nextSearch_ = 0, waitsSince_ = 0;
+    std::optional<std::int64_t> seenAt_;  // in this step
     std::int64_t shownAt_ = 0;  // this step
     bool shown_ = false, dark_ = false;
 };

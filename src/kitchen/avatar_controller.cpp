@@ -32,7 +32,8 @@ namespace kitchen {
 void ActionQueue::addGoToAction(TouchData touchData, stage::Point loc, stage::Point checkGlobalPos, std::optional<stage::Point> finger) {
     if (const auto before = std::ranges::find(aside_, touchData, &ActionData::touchData); before != aside_.end()) aside_.erase(before);
     actions_.push_back({.touchData = std::move(touchData), .loc = loc, .checkGlobalPos = checkGlobalPos, .finger = finger});
-    if (finger && avatar_.idleFor() < stage::doubleTap) actions_.back().again = kitchen_.context.stage->sinceSameTap();
+    const bool isSame = std::exchange(toldAt_, loc) == loc;
+    if (isSame && finger && avatar_.idleFor() < stage::doubleTap) actions_.back().again = kitchen_.context.stage->sinceSameTap();
     tryNextAction();
 }
 

@@ -42,6 +42,7 @@ private:
     AvatarController& avatar_;
     const int limit_;
     std::deque<ActionData> actions_, aside_;
+    stage::Point toldAt_;  // where he was sent last
 };
 
 // The chef: walks to what the player taps, acts there, and carries at most two dishes. When nobody needs him he goes back to his place.

@@ -208,6 +208,25 @@ TEST_P(QuickFingersTest, WhoHasReadTheLessonsOnTheCardOfALevelCooks) {
     EXPECT_TRUE(wait("kitchen_init_complete"));
 }
 
+struct TappingTwiceTest : TutorialTest, testing::WithParamInterface<int> {};
+INSTANTIATE_TEST_SUITE_P(After, TappingTwiceTest, testing::Values(100, 200, 350, 450, 600, 800));  // milliseconds
+
+TEST_P(TappingTwiceTest, LearnsToServeAllTheSame) {
+    start();
+    const auto isLearnt = [this] { return values().getPlayerScalar("tut_seq_coins") == TutorialModel::TUT_SEQ_STATE_COMPLETED; };
+    stage::Point place;
+    for (int turn = 0; turn < 40 && !isLearnt(); ++turn) {
+        if (world().stories->isShowing()) world().stories->doAndroidFinishStory();
+        const bool shows = findTap(place);
+        for (int twice = 0; twice < 2 && shows; ++twice) {
+            tap(place);
+            platform->step(GetParam());
+        }
+        platform->step(2000);
+    }
+    EXPECT_TRUE(isLearnt());
+}
+
 struct CardLessonTest : TutorialTest {
     void open() {
         learns = false;

@@ -400,7 +400,7 @@ TEST_F(TapsTest, ADishCanBeOrderedAndFetchedWithTwoTapsInOnePlace) {
         std::vector<const char*> taps;
         int guests;
     } cases[] = {{"land002_lvl0013", "p_shake", {"btn_scoop_1", "btn_fruit_1", "btn_milk", "btn_milk"}, 1},
-                 {"land003_lvl0024", "p_coffee", {"btn_coffee", "btn_coffee"}, 1},
+                 {"land003_lvl0024", "p_coffee", {"typ_coffee", "typ_coffee"}, 1},
                  {"land001_lvl0008", "p_soda", {"app_soda", "app_soda"}, 2},
                  {"land001_lvl0008", "p_soda", {"app_soda", "app_soda"}, 1}};
     for (const auto& [level, uid, taps, guests] : cases) {

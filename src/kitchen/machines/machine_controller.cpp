@@ -228,14 +228,13 @@ TouchData MachineController::placeOfDishAt(stage::Point point) const {
     return nullptr;
 }
 
-// For a dish, not until there is room for an ingredient. With a single one, the machine stands for both. Who only taps twice doesn't mean
-// the next dish.
+// Where a dish will lie, not until there is room for an ingredient. Who only taps twice doesn't mean the next dish.
 std::int64_t MachineController::timeToWait(const ActionData& errand) const {
     const auto* const touch = dynamic_cast<const MachineTouchData*>(errand.touchData.get());
     const Machine* const machine = touch ? find(touch->appVO) : nullptr;
     if (!machine || !machine->model->cooking().running() || kitchen.avatar->areAvatarHandsFull()) return 0;
     const auto* const button = AbstractMachine::plainButtonOf(touch);
-    const bool addsToIt = button && button->productComponent && machine->model->machineButtons.size() > 1;
+    const bool addsToIt = button && button->productComponent && !machine->view->standsForDishAt(errand.finger.value_or(stage::Point{}));
     const bool isInVain = errand.again && (*errand.again < stage::doubleTap || !machine->model->isWanted());
     return addsToIt || isInVain ? 0 : std::max<std::int64_t>(1, machine->model->cooking().timeLeft());
 }
