@@ -23,7 +23,8 @@ TutorialController::TutorialController(game::CorvaneContext& context)
     : context_(context),
       touchControl_(context.systemContext, base::on<&TutorialController::handleItemClicked>(this)),
       model_(context),
-      view_(context, touchControl_, base::on<&TutorialController::endTutorial>(this), base::on<&TutorialModel::handleItemClicked>(&model_)) {}
+      view_(context, touchControl_, base::on<&TutorialController::endTutorial>(this),
+            base::on<&TutorialModel::handleItemClicked>(&model_)) {}
 
 void TutorialController::connect() {
     frame::KeyDispatcher& bus = *context_.dispatcher;

@@ -36,7 +36,8 @@ class TutorialView : public base::Object {
 public:
     // `stuck` hears that it hasn't come for so long that the player had better go on without the tutorial.
     // `done` hears that what it pointed at has gone, say because the chef has taken it already.
-    TutorialView(game::CorvaneContext& context, TutorialTouchControl& touchControl, base::Callback<void()> stuck, base::Callback<void()> done);
+    TutorialView(game::CorvaneContext& context, TutorialTouchControl& touchControl, base::Callback<void()> stuck,
+                 base::Callback<void()> done);
 
     void startTutorialSequence();
     void startTutorialStep(const content::TutorialStepVO& step);
@@ -81,7 +82,7 @@ private:
     std::int64_t stillSince_ = 0;  // it has stood there
     std::int64_t nextSearch_ = 0, waitsSince_ = 0;
     std::optional<std::int64_t> seenAt_;  // in this step
-    std::int64_t shownAt_ = 0;  // this step
+    std::int64_t shownAt_ = 0;            // this step
     bool shown_ = false, dark_ = false;
 };
 

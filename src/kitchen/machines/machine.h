@@ -93,7 +93,7 @@ public:
     // brought for it follows, unless guests may order that as it is, and otherwise he takes what has been made.
     void doAgain(Tap tap);
     bool isWanted() const;  // guests need more of what it makes than the chef has, or that isn't known yet
-    void reset();  // empties it
+    void reset();           // empties it
     void pauseSound(bool pause);
     void onCookTimeUpdated();  // a power-up has begun or ended
     void onBurnTimeUpdated();

@@ -146,8 +146,7 @@ bool MachineModify::isOrderedWith(const MachineButtonTouchData& button, const Pr
 // Or may order it so while nobody waits for it as it is.
 bool MachineModify::pleasesSomebody(const MachineButtonTouchData& button, const Product& dish) const {
     const Rows rows = productsWith(button, dish);
-    return isOrderedWith(button, dish) ||
-           (!rows.empty() && factory.isOnMenu(rows.front()->uid) && !kitchen.customers->somebodyWants(dish));
+    return isOrderedWith(button, dish) || (!rows.empty() && factory.isOnMenu(rows.front()->uid) && !kitchen.customers->somebodyWants(dish));
 }
 
 // Somebody waits for it as it is, and nobody for it with this.
