@@ -121,8 +121,7 @@ void ClipEventHandler::comeIn() {
     if (leaving_) return;  // before anybody has seen it
     clipContainer_->visible = true;
     harness_.lock()->topLayer->counts = !isAllNew();
-    countAsNew();
-    cameAt_ = newSince_;
+    cameAt_ = newSince_ = context_.platform->time->sinceStart();
     if (description_.slides) slideIn();
     context_.audio->play("snd_popup_appears");
 }
@@ -319,8 +318,11 @@ bool ClipEventHandler::selectItem(std::string_view name) {
     return true;
 }
 
-void ClipEventHandler::countAsNew() { newSince_ = context_.platform->time->sinceStart(); }
-void ClipEventHandler::letHimLook() {
+void ClipEventHandler::countAsNew(std::int64_t time) {
+    if (isNoticed()) greets_ = false;  // the rest of it is known by now
+    newSince_ = context_.platform->time->sinceStart() + time - stage::toNotice;
+}
+void ClipEventHandler::tappedTooSoon() {
     newSince_ = std::max(newSince_, context_.platform->time->sinceStart() + stage::toLookUp - stage::toNotice);
 }
 bool ClipEventHandler::isNoticed() const { return context_.platform->time->sinceStart() - newSince_ >= stage::toNotice; }

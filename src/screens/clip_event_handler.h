@@ -8,6 +8,7 @@
 #include "base/has.h"
 #include "platform/timers.h"
 #include "screens/page.h"
+#include "stage/tap.h"
 
 namespace reel {
 class AnimList;
@@ -56,8 +57,9 @@ public:
     void releaseButton();  // wherever the finger is by then
 
     // What the player can't have seen yet doesn't count, see `PopupDescription::costs`.
-    void countAsNew();       // from now on: the same button means something else, say, or another popup has covered it
-    void letHimLook();       // for half a second: he has just tapped here
+    // From now on: the same button means something else, say, or another popup has covered it. `time`: until he can have seen that.
+    void countAsNew(std::int64_t time = stage::toNotice);
+    void tappedTooSoon();    // he hasn't looked yet
     bool isNoticed() const;  // long enough ago
     bool isStill() const;    // it doesn't come in any more
     void makeCost(std::string_view button) {

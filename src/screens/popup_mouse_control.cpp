@@ -38,7 +38,7 @@ void Self::reset(const std::shared_ptr<clips::ControlHarness>& harness, const st
     if (!harness) return;
     harness->addEventListener(stage::events::mouseUp, base::on<&Self::releaseButton>(this), context_.stage.get());
     harness->addEventListener(stage::events::enterFrame, base::on<&Self::showWhatCounts>(this), context_.stage.get());
-    harness->addEventListener(stage::events::tooSoon, base::on<&ClipEventHandler::letHimLook>(&popup_), context_.stage.get());
+    harness->addEventListener(stage::events::tooSoon, base::on<&ClipEventHandler::tappedTooSoon>(&popup_), context_.stage.get());
     // The whole screen hears it, not only the popup: buttons often stand on its edge.
     if (context_.mobileVersion)
         harness->addEventListener(stage::events::click, base::on<&Self::tappedBeside>(this), harness->topLayer.get());

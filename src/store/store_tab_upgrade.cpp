@@ -103,7 +103,7 @@ void StoreTabUpgradeBase::choose(std::size_t row) {
     showRow(before);
     showRow(chosen_);
     showInfo();
-    store_.letHimLook();
+    store_.countAsNew(stage::toLookUp);  // he knows what it is for
 }
 
 void StoreTabUpgradeBase::showInfo() {

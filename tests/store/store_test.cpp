@@ -103,6 +103,17 @@ TEST_F(StoreTest, NobodyPaysAPriceThatHeCantHaveRead) {
     EXPECT_EQ(has("up_grill"), 2);
 }
 
+TEST_F(StoreTest, WhoHasJustPaidCanChooseTheNextThingAtOnceAlsoWhereTheMapHasOpenedTheStore) {
+    values().setPlayerScalar("ps_softCash", 10000);
+    world().viewMaster->game.opensByItself = [] { return true; };
+    open("");
+    const stage::Point price = middleOf("btn_upgrade"), buns = middleOf("PREFIX_UPGRADE_1");
+    tapAll({price}, 1300);
+    tapAll({buns, price}, 600);
+    EXPECT_EQ(has("up_grill"), 1);
+    EXPECT_EQ(has("up_buns"), 1);
+}
+
 TEST_F(StoreTest, OfTwoPricesTheOneIsPaidThatWasTapped) {
     world().metaData->read({{"test.json", base::parseJson(R"({"content": {"objects": {"Upgrade": [
         {"uid": "up_grill_2", "cost": ["100*ps_softCash|5*ps_hardCash"], "base_item": ["1*app_grill"], "next_item": ["1*app_grill_2"]}]}}})")}});
