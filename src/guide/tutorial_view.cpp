@@ -175,8 +175,8 @@ bool TutorialView::watch() {
         seenAt_.reset();
         if (covered) return true;
     }
-    if (isThere()) seenAt_ = time();
-    if (seenAt_ && time() - *seenAt_ >= goneFor && !context_.assetGroups->isShowSpinner()) {
+    if (isThere() || (seenAt_ && context_.assetGroups->isShowSpinner())) seenAt_ = time();
+    if (seenAt_ && time() - *seenAt_ >= goneFor) {
         done_();
         return false;
     }

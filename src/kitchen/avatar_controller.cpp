@@ -32,7 +32,7 @@ namespace kitchen {
 void ActionQueue::addGoToAction(TouchData touchData, stage::Point loc, stage::Point checkGlobalPos, std::optional<stage::Point> finger) {
     if (const auto before = std::ranges::find(aside_, touchData, &ActionData::touchData); before != aside_.end()) aside_.erase(before);
     actions_.push_back({.touchData = std::move(touchData), .loc = loc, .checkGlobalPos = checkGlobalPos, .finger = finger});
-    const bool isSame = std::exchange(toldAt_, loc) == loc;
+    const bool isSame = stage::Tap::areNear(std::exchange(toldAt_, loc), loc);  // a guest who was tapped moves a little
     if (isSame && finger && avatar_.idleFor() < stage::doubleTap) actions_.back().again = kitchen_.context.stage->sinceSameTap();
     tryNextAction();
 }

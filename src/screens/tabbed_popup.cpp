@@ -133,7 +133,7 @@ void TabbedPopup::choose(const Tab& tab) {
     if (pages()->gotoAndStop(tab.frame)) context_.viewMaster->convertTextFields(pages());
     if (!tab.title.empty()) setTextField("txt_tab_label", tab.title);
     showPanel(panel);
-    countAsNew(stage::toLookUp);  // nobody pays for what he hasn't seen yet
+    countAsNew();  // nobody pays for what he hasn't seen yet
 }
 
 void TabbedPopup::showPanel(Panel panel) {

@@ -168,15 +168,14 @@ void AbstractMachine::doAgain(Tap tap) {
     const auto isRaw = [](const Product& carried) { return carried.productVO().defaultWait == 0; };
     if ((isNew || isBegun) && carriesOne(isRaw) && doAction(tap)) return;
     const MachineTouchData whole(machineVO);
-    if (isReady && (isNew || (!plainButtonOf(tap) && isWanted()))) doAction(&whole);
+    if (isReady && (isNew || (!plainButtonOf(tap) && isWanted(true)))) doAction(&whole);
 }
 
-bool AbstractMachine::isWanted() const {
-    const int place = lastFinalProduct();
-    if (place < 0) return isMachineBusy();
-    const Product& dish = *final_[place];
-    const auto carried = std::ranges::count_if(avatar.getAvatarProducts(), [&](const auto& each) { return each->equals(dish); });
-    return kitchen.customers->countWhoNeed(dish) > carried;
+bool AbstractMachine::isWanted(bool again) const {
+    const auto dish = nextDish();
+    if (!dish) return isMachineBusy();
+    const auto carried = std::ranges::count_if(avatar.getAvatarProducts(), [&](const auto& each) { return each->equals(*dish); });
+    return (carried == 0 && !again) || kitchen.customers->countWhoNeed(*dish) > carried;
 }
 
 void AbstractMachine::operate(const Rows& products) {

@@ -228,15 +228,19 @@ TouchData MachineController::placeOfDishAt(stage::Point point) const {
     return nullptr;
 }
 
-// Where a dish will lie, not until there is room for an ingredient. Who only taps twice doesn't mean the next dish.
+// Not for a second one that no guest needs. Who taps a tray wants another portion of that, and doesn't wait for something else. Who only
+// taps twice means no second dish.
 std::int64_t MachineController::timeToWait(const ActionData& errand) const {
     const auto* const touch = dynamic_cast<const MachineTouchData*>(errand.touchData.get());
     const Machine* const machine = touch ? find(touch->appVO) : nullptr;
     if (!machine || !machine->model->cooking().running() || kitchen.avatar->areAvatarHandsFull()) return 0;
     const auto* const button = AbstractMachine::plainButtonOf(touch);
-    const bool addsToIt = button && button->productComponent && !machine->view->standsForDishAt(errand.finger.value_or(stage::Point{}));
-    const bool isInVain = errand.again && (*errand.again < stage::doubleTap || !machine->model->isWanted());
-    return addsToIt || isInVain ? 0 : std::max<std::int64_t>(1, machine->model->cooking().timeLeft());
+    const bool isTray = button && button->productComponent && machine->view->hasTrays();
+    const bool isInVain = isTray ? errand.again || !machine->model->cooks(*button->productComponent)
+                                 : errand.again.value_or(stage::doubleTap) < stage::doubleTap;
+    return isInVain || !machine->model->isWanted(errand.again.has_value())
+               ? 0
+               : std::max<std::int64_t>(1, machine->model->cooking().timeLeft());
 }
 
 void MachineController::doAction(const ActionData& errand) {

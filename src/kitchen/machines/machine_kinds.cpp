@@ -87,6 +87,10 @@ void MachineOrigin::makeFinalProducts() {
     servingsLeft_ = kitchen.machines->getMachineServingBonus(machineVO);
 }
 
+SharedProduct MachineOrigin::nextDish() const {
+    return cooking().running() ? factory.createProduct(matchedProducts().front()->uid, {*productComponent_}) : AbstractMachine::nextDish();
+}
+
 bool MachineOrigin::isInstant() const {
     return !final_.empty() && final_.front() && final_.front()->productVO().cookTime == instantCookTime;
 }

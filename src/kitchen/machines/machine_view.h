@@ -51,10 +51,10 @@ public:
     TouchData lastTouchData;  // what the chef has come for last
 
     void connectElement(IKitchenUserControl& userControl);
-    bool hasPlaceForDishAt(stage::Point point) const;  // whether one lies there or not
-    bool standsForDishAt(stage::Point point) const { return !looks_.takesTaps || hasPlaceForDishAt(point); }
-    bool isEntireMachineTouchable() const;  // a tap beside all buttons means no button
-    void selectFinalProduct(int place);     // they answer a tap
+    bool hasPlaceForDishAt(stage::Point point) const;   // whether one lies there or not
+    bool hasTrays() const { return looks_.takesTaps; }  // else its button stands for all of it
+    bool isEntireMachineTouchable() const;              // a tap beside all buttons means no button
+    void selectFinalProduct(int place);                 // they answer a tap
     void selectMachineButton(int index);
     void doAction();          // the chef has been there
     void showThatItIsBusy();  // and has to wait
