@@ -393,6 +393,25 @@ TEST_F(TapsTest, TheChefWaitsForWhatIsAsGoodAsDone) {
     EXPECT_EQ(chef.getAvatarProducts().size(), 2) << "and the burger";
 }
 
+TEST_F(TapsTest, WhoTapsATrayGetsAnotherPortionOfThatAndTheChefWaitsForNoneThatNobodyNeeds) {
+    for (const int burgers : {1, 2}) {
+        SCOPED_TRACE(burgers);
+        openWithGuests("land001_lvl0008");
+        for (int seat = 0; seat < 4; ++seat) kitchen().customers->changeCustomerOrder(seat, dish(seat < burgers ? "p_burger" : "p_soda"));
+        const auto& grill = machineOf("app_grill");
+        for (int portions = 0; portions < 2; ++portions) {
+            tap(middleOf("btn_grill_1"));
+            letTheChefFinish();
+            platform->step(1000);
+        }
+        EXPECT_EQ(kitchen().avatar->getAvatarProducts().size(), 1);
+        ASSERT_EQ(grill.state(), AbstractMachine::STATE_WORKING);
+        tap(middleOf("typ_grill"));
+        letTheChefFinish();
+        EXPECT_EQ(kitchen().avatar->getAvatarProducts().size(), burgers);
+    }
+}
+
 // Also before the chef has been there. Of what is always made he takes another one only for another guest.
 TEST_F(TapsTest, ADishCanBeOrderedAndFetchedWithTwoTapsInOnePlace) {
     const struct {
