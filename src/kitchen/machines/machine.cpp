@@ -171,6 +171,16 @@ void AbstractMachine::doAgain(Tap tap) {
     if (isReady && (isNew || (!plainButtonOf(tap) && isWanted(true)))) doAction(&whole);
 }
 
+std::shared_ptr<Product> AbstractMachine::nextDish() const {
+    const int place = lastFinalProduct();
+    return place < 0 ? nullptr : final_[place];
+}
+
+bool AbstractMachine::cooks(const ProductComponent& ingredient) const {
+    const auto dish = nextDish();
+    return dish && dish->containsIngredientOrComponent(ingredient.ingredientUID(), "");
+}
+
 bool AbstractMachine::isWanted(bool again) const {
     const auto dish = nextDish();
     if (!dish) return isMachineBusy();

@@ -92,7 +92,7 @@ public:
     // The same was tapped once more before anybody could see what came of it. That undoes nothing, but goes on: what else the chef has
     // brought for it follows, unless guests may order that as it is, and otherwise he takes what has been made.
     void doAgain(Tap tap);
-    virtual bool cooks(const ProductComponent&) const { return false; }  // this very ingredient, right now
+    bool cooks(const ProductComponent& ingredient) const;  // or has cooked
     // Guests need more of what it makes than the chef has, or that isn't known yet. The first one he takes anyway, unless it is tapped
     // `again`.
     bool isWanted(bool again) const;
@@ -115,10 +115,8 @@ protected:
     virtual void tryGiveAvatarProduct(Tap tap);
     virtual void makeFinalProducts() {}  // the time is up. Some kinds have made them before
     virtual void ready();
-    virtual std::shared_ptr<Product> nextDish() const {
-        return lastFinalProduct() < 0 ? nullptr : final_[lastFinalProduct()];
-    }                          // if it is known
-    virtual void emptied() {}  // at each reset
+    virtual std::shared_ptr<Product> nextDish() const;  // null: not known yet
+    virtual void emptied() {}                           // at each reset
 
     int finalProductOf(Tap tap) const;  // the place that was tapped, or the last one with a dish; -1 when there is none
     int countFinalProducts() const;

@@ -14,13 +14,7 @@ std::shared_ptr<AbstractMachine> makeMachine(Kitchen& kitchen, const content::Ma
 // Cooks the tapped ingredient, and serves it once or several times. What needs no cooking goes straight into the chef's hand: the same
 // thing again goes back, another flavour of it takes its place.
 class MachineOrigin : public AbstractMachine {
-public:
     using AbstractMachine::AbstractMachine;
-    bool cooks(const ProductComponent& ingredient) const override {
-        return cooking().running() && productComponent_ && productComponent_->ingredientUID() == ingredient.ingredientUID();
-    }
-
-private:
     void doActionWaiting(Tap tap) override;
     void tryGiveAvatarProduct(Tap tap) override;
     void makeFinalProducts() override;
