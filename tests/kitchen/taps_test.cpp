@@ -571,6 +571,19 @@ TEST_F(TapsTest, TwoQuickTapsOnABurgerServeTwoGuestsWithWhatTheChefBrings) {
     EXPECT_EQ(buns.state(), AbstractMachine::STATE_WAITING);
 }
 
+TEST_F(TapsTest, TwoTapsOnTheBinEmptyBothHandsButForWhatIsStillOfUse) {
+    openWithGuests();
+    for (int seat = 0; seat < 4; ++seat) kitchen().customers->changeCustomerOrder(seat, dish("p_burger"));
+    AvatarController& chef = *kitchen().avatar;
+    for (const auto& [other, left] : {std::pair{"p_fries", 0}, {"p_patty", 1}, {"p_burger", 1}}) {
+        for (const char* const uid : {"p_fries", other}) chef.giveAvatarProduct(dish(uid));
+        tapTwice(middleOf("app_trash"), 200);
+        letTheChefFinish();
+        EXPECT_EQ(chef.getAvatarProducts().size(), left) << other;
+        while (!chef.getAvatarProducts().empty()) chef.removeAvatarProduct(*chef.getAvatarProducts().front());
+    }
+}
+
 TEST_F(TapsTest, WhoTapsTwiceAtTheDishThatFillsHisHandsHearsNoRefusal) {
     openWithGuests();
     AvatarController& chef = *kitchen().avatar;

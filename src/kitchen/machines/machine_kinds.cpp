@@ -480,6 +480,13 @@ void MachineRemove::doActionWaiting(Tap) {
     kitchen.context.room<social::LeaderboardModel>().count("use", "trash");
 }
 
+void MachineRemove::doAgain(Tap tap) {
+    const auto isOfNoUse = [this](const Product& carried) {
+        return carried.productVO().defaultWait > 0 && kitchen.customers->countWhoNeed(carried) == 0;
+    };
+    if (carriesOne(isOfNoUse)) doAction(tap);
+}
+
 void MachineRemove::throwAway(const Product& product) {
     avatar.removeAvatarProduct(product);
     throwAway_ = true;

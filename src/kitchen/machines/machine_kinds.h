@@ -135,6 +135,7 @@ public:
 
     int penaltyTotal() const { return penaltyTotal_; }            // what the last tap has changed: 0 or less, or a bonus
     bool showView() { return std::exchange(throwAway_, false); }  // true once after each tap that has thrown something away
+    void doAgain(Tap tap) override;                               // for the other dish, unless a guest needs it
 
 private:
     void doActionWaiting(Tap tap) override;
