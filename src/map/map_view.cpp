@@ -16,6 +16,7 @@
 #include "frame/sound_control.h"
 #include "game/corvane_context.h"
 #include "guide/tutorial_controller.h"
+#include "levels/popup_level_start.h"
 #include "map/hud_view.h"
 #include "map/locations.h"
 #include "map/map_control.h"
@@ -147,7 +148,10 @@ void MapView::panelChanged() {
 void MapView::moveTruck(std::string_view level, bool byItself) {
     if (isTruckMoving()) return;
     byItself_ = byItself;
-    truck_.drive(level, [this, level = std::string(level)] { context_.mapEvents->truckStopped(level); });
+    truck_.drive(level, [this, level = std::string(level), byItself] {
+        context_.mapEvents->truckStopped(level);
+        if (byItself) levels::PopupLevelStart::getInstance(context_).offer();
+    });
 }
 
 void MapView::moveTruckToTollGate(const content::GateVO& gate, bool byItself) {
@@ -171,6 +175,7 @@ bool MapView::makeWay() {
     rest();
     truck_.stop();
     truck_.park();
+    if (auto& card = levels::PopupLevelStart::getInstance(context_); card.givesWay()) card.close();
     return true;
 }
 

@@ -161,6 +161,7 @@ void ClipEventHandler::becomeBackKeyTarget() {
 
 void ClipEventHandler::closed() {
     harness_.reset();
+    offered_ = false;
     backKey_.stop();
     release_.stop();
     context_.viewMaster->onPopupDeactivedHandler(*this);

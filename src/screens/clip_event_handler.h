@@ -62,6 +62,12 @@ public:
     void tappedTooSoon();    // he hasn't looked yet
     bool isNoticed() const;  // long enough ago
     bool isStill() const;    // it doesn't come in any more
+    // The map has led here by itself. Until that can be seen, taps reach the map, and what he wants there takes its place.
+    void offer() {
+        offered_ = isOpen();
+        control_.showWhatCounts();
+    }
+    bool givesWay() const { return offered_ && !isStill(); }
     void makeCost(std::string_view button) {
         if (!countsLate(button)) description_.costs.emplace_back(button);
     }
@@ -109,7 +115,8 @@ private:
     std::shared_ptr<reel::AnimList> slide_;
     bool knowsClip_ = false;  // `initFirstTime` has been through
     bool leaving_ = false, pauseBtnAnim_ = false;
-    bool greets_ = false;  // the map has opened it by itself
+    bool greets_ = false;   // the map has opened it by itself
+    bool offered_ = false;  // only to go on with
     std::weak_ptr<stage::Clip> pressed_;
     platform::Timers::Timer release_, backKey_;
     std::vector<base::Callback<void()>> afterClose_;

@@ -89,7 +89,11 @@ void Self::disconnectItem(DisplayObject& object) {
 void Self::showWhatCounts() {
     if (!harness_) return;  // it has closed in this frame
     harness_->topLayer->counts = skin_->visible && popup_.isVisible() && (!popup_.isAllNew() || popup_.isNoticed());
-    if (const auto scrim = context_.viewMaster->scrimOf(*harness_)) scrim->counts = harness_->topLayer->counts;
+    harness_->topLayer->mouseEnabled = harness_->topLayer->mouseChildren = !popup_.givesWay();
+    if (const auto scrim = context_.viewMaster->scrimOf(*harness_)) {
+        scrim->counts = harness_->topLayer->counts;
+        scrim->mouseEnabled = !popup_.givesWay();
+    }
     skin_->counts = popup_.isStill();
     for (const Part& part : parts_) part.object->counts = !popup_.countsLate(part.object->name) || popup_.isNoticed();
 }

@@ -44,7 +44,8 @@ public:
     stage::Clip* connectButton(std::string_view name, stage::Container* container, Tap tap = Tap::name, bool hover = true);
     stage::Clip* removeConnectedButton(std::string_view name, stage::Container* container);
 
-    void releaseButton();  // it is up again, wherever the finger is
+    void releaseButton();   // it is up again, wherever the finger is
+    void showWhatCounts();  // by now, in each frame
 
     // A tap on the object counts for the row that it shows: `selectRowData`.
     void connectRowData(stage::DisplayObject& object, const content::BaseVO& row);
@@ -61,7 +62,6 @@ private:
     };
     void connect(const Part& part, bool hover);
     const Part* partOf(const stage::DisplayObject* object) const;
-    void showWhatCounts();
     void select(const Part& part);
     void tapped(stage::Event& event);
     void tappedBeside(stage::Event& event);

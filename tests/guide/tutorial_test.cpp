@@ -228,7 +228,7 @@ TEST_P(TappingTwiceTest, LearnsToServeAllTheSame) {
 }
 
 struct CardLessonTest : TutorialTest {
-    void open() {
+    void open(std::int64_t wait = 400) {
         learns = false;
         start();
         world().tutorials->teachAgain(world().metaData->get<content::TutorialSequenceVO>("tut_seq_boost_stove"));
@@ -236,7 +236,8 @@ struct CardLessonTest : TutorialTest {
         values().setPlayerScalar("land001_lvl0006", map::Locations::STATUS_UNLOCKED);
         world().mapLocations->setLevel("land001_lvl0006");
         levels::PopupLevelStart::show(world());
-        platform->step(400);
+        levels::PopupLevelStart::getInstance(world()).offer();  // the truck came by itself
+        platform->step(wait);
     }
 };
 
@@ -250,12 +251,14 @@ TEST_F(CardLessonTest, TheCardIsDarkAsSoonAsItCantBeTapped) {
 }
 
 TEST_F(CardLessonTest, WhoTapsAButtonOfTheMapBelowItKeepsTheCard) {
-    open();
-    world().dispatcher->dispatchKeyEvent("truck_stopped");
-    tap(middleOf(*byName("btn_market", platform->stage.get())));
-    platform->step(1000);
-    EXPECT_TRUE(showing());
-    EXPECT_TRUE(levels::PopupLevelStart::getInstance(world()).isVisible());
+    for (const int after : {0, 100, 400}) {
+        open(after);
+        world().dispatcher->dispatchKeyEvent("truck_stopped");
+        tap(middleOf(*byName("btn_market", platform->stage.get())));
+        platform->step(1000);
+        EXPECT_TRUE(showing()) << after;
+        EXPECT_TRUE(levels::PopupLevelStart::getInstance(world()).isVisible()) << after;
+    }
 }
 
 TEST_F(TutorialTest, OnASlowPhoneTheNextLessonComesThoughTheFirstIsJustEndingAndSoDoesAStory) {

@@ -428,6 +428,35 @@ TEST_F(MapViewTest, WhoTapsAButtonWhileALevelOpensGetsThatInsteadOfItsCard) {
         }
 }
 
+TEST_F(MapViewTest, TheNextCardIsInNobodysWayUntilItCanBeSeen) {
+    open(3);
+    auto& card = levels::PopupLevelStart::getInstance(world());
+    for (const int seen : {0, 150, 300}) {
+        SCOPED_TRACE(seen);
+        const auto next = [&] {
+            values().setPlayerScalar("land001_lvl0004", Locations::STATUS_JUST_UNLOCKED);
+            world().mapLocations->setLevel("land001_lvl0001");
+            world().mapLocations->lookForUnlocks();
+            for (int frame = 0; frame < 300 && !card.isOpen(); ++frame) platform->step(17);
+            ASSERT_TRUE(card.isOpen());
+            platform->step(seen);
+        };
+        next();
+        tapButton("btn_market");
+        EXPECT_EQ(world().viewMaster->isViewShowing("popupStore", true), seen < 200) << world().viewMaster->getCurrentPopupName();
+        world().viewMaster->clearStackUntil("mapView");
+        platform->step(1000);
+        EXPECT_EQ(asked(), "");
+
+        next();
+        tap(placeOf("land001_lvl0002"));
+        platform->step(4000);
+        EXPECT_EQ(asked(), seen < 200 ? "land001_lvl0002" : "land001_lvl0004");
+        card.close();
+        platform->step(1000);
+    }
+}
+
 TEST_F(MapViewTest, WhoWantsSomethingElseOnTheWayToAGateIsntCalledBackAndFindsItsWindowThere) {
     open(5);
     values().setPlayerScalar("land001_lvl0005_stars", 3);
