@@ -197,7 +197,7 @@ TEST_F(TapsTest, WhereNothingCanBeDoneACrossShows) {
     EXPECT_EQ(kitchen().avatar->getAvatarProducts().size(), 1) << "that costs nothing else that was planned";
 }
 
-TEST_F(TapsTest, WhoWantsEggsWhileThePancakesCookHearsNo) {
+TEST_F(TapsTest, WhoWantsEggsWhileThePancakesCookGetsBoth) {
     for (const bool early : {false, true}) {
         SCOPED_TRACE(early ? "before the chef is there" : "when he has begun");
         enterAlone("land003_lvl0024");
@@ -205,9 +205,10 @@ TEST_F(TapsTest, WhoWantsEggsWhileThePancakesCookHearsNo) {
         if (!early) letTheChefFinish();
         tap(middleOf("btn_griddle_2"));
         letTheChefFinish();
-        EXPECT_EQ(crosses(), 1);
-        EXPECT_TRUE(kitchen().avatar->getAvatarProducts().empty());
-        EXPECT_EQ(machineOf("app_griddle").matchedProducts().front()->uid, "p_pancakes");
+        EXPECT_EQ(crosses(), 0);
+        ASSERT_EQ(kitchen().avatar->getAvatarProducts().size(), 1);
+        EXPECT_EQ(kitchen().avatar->getAvatarProducts().front()->productUID(), "p_pancakes");
+        EXPECT_EQ(machineOf("app_griddle").matchedProducts().front()->uid, "p_eggs");
     }
 }
 

@@ -176,11 +176,6 @@ std::shared_ptr<Product> AbstractMachine::nextDish() const {
     return place < 0 ? nullptr : final_[place];
 }
 
-bool AbstractMachine::cooks(const ProductComponent& ingredient) const {
-    const auto dish = nextDish();
-    return dish && dish->containsIngredientOrComponent(ingredient.ingredientUID(), "");
-}
-
 bool AbstractMachine::isWanted(bool again) const {
     const auto dish = nextDish();
     if (!dish) return isMachineBusy();

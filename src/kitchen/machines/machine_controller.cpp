@@ -228,16 +228,14 @@ TouchData MachineController::placeOfDishAt(stage::Point point) const {
     return nullptr;
 }
 
-// Not for a second one that no guest needs. Who taps a tray wants another portion of that, and doesn't wait for something else. Who only
-// taps twice means no second dish.
+// Not for a second one that no guest needs. Who only taps twice means no second dish.
 std::int64_t MachineController::timeToWait(const ActionData& errand) const {
     const auto* const touch = dynamic_cast<const MachineTouchData*>(errand.touchData.get());
     const Machine* const machine = touch ? find(touch->appVO) : nullptr;
     if (!machine || !machine->model->cooking().running() || kitchen.avatar->areAvatarHandsFull()) return 0;
     const auto* const button = AbstractMachine::plainButtonOf(touch);
     const bool isTray = button && button->productComponent && machine->view->hasTrays();
-    const bool isInVain = isTray ? errand.again || !machine->model->cooks(*button->productComponent)
-                                 : errand.again.value_or(stage::doubleTap) < stage::doubleTap;
+    const bool isInVain = errand.again && (isTray || *errand.again < stage::doubleTap);
     return isInVain || !machine->model->isWanted(errand.again.has_value())
                ? 0
                : std::max<std::int64_t>(1, machine->model->cooking().timeLeft());
