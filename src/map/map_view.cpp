@@ -175,7 +175,7 @@ bool MapView::makeWay() {
     rest();
     truck_.stop();
     truck_.park();
-    if (auto& card = levels::PopupLevelStart::getInstance(context_); card.givesWay()) card.close();
+    if (auto& card = levels::PopupLevelStart::getInstance(context_); card.isOffered()) card.close();
     return true;
 }
 

@@ -328,6 +328,8 @@ void ClipEventHandler::tappedTooSoon() {
 }
 bool ClipEventHandler::isNoticed() const { return context_.platform->time->sinceStart() - newSince_ >= stage::toNotice; }
 
+bool ClipEventHandler::givesWay() const { return offered_ && !isStill() && !context_.nativeShell->game.isTutorialShowing(); }
+
 bool ClipEventHandler::isStill() const {
     constexpr std::int64_t comesIn = 200;
     return !description_.slides || context_.platform->time->sinceStart() - cameAt_ >= comesIn;

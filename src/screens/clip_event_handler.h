@@ -62,12 +62,14 @@ public:
     void tappedTooSoon();    // he hasn't looked yet
     bool isNoticed() const;  // long enough ago
     bool isStill() const;    // it doesn't come in any more
-    // The map has led here by itself. Until that can be seen, taps reach the map, and what he wants there takes its place.
+    // The map has led here by itself. Until that can be seen, taps reach the map, and what he wants there takes its place. But not the
+    // place of a lesson.
     void offer() {
         offered_ = isOpen();
         control_.showWhatCounts();
     }
-    bool givesWay() const { return offered_ && !isStill(); }
+    bool isOffered() const { return offered_; }
+    bool givesWay() const;
     void makeCost(std::string_view button) {
         if (!countsLate(button)) description_.costs.emplace_back(button);
     }

@@ -572,16 +572,31 @@ TEST_F(TapsTest, TwoQuickTapsOnABurgerServeTwoGuestsWithWhatTheChefBrings) {
     EXPECT_EQ(buns.state(), AbstractMachine::STATE_WAITING);
 }
 
-TEST_F(TapsTest, TwoTapsOnTheBinEmptyBothHandsButForWhatIsStillOfUse) {
+TEST_F(TapsTest, TwoTapsOnAMachineFetchTwoPortionsForTwoGuestsWhereverTheyMeetIt) {
+    for (const char* const place : {"btn_fryer_1", "typ_fryer"})
+        for (const int guests : {1, 2}) {
+            openWithGuests("land001_lvl0003");
+            for (int seat = 0; seat < 4; ++seat) kitchen().customers->changeCustomerOrder(seat, dish(seat < guests ? "p_fries" : "p_soda"));
+            tap(middleOf("btn_fryer_1"));
+            platform->step(7000);
+            tapTwice(middleOf(place), 200);
+            letTheChefFinish();
+            EXPECT_EQ(kitchen().avatar->getAvatarProducts().size(), guests) << place;
+        }
+}
+
+TEST_F(TapsTest, TwoTapsOnTheBinThrowAwayTwoOfTheSameThatNobodyNeeds) {
     openWithGuests();
     for (int seat = 0; seat < 4; ++seat) kitchen().customers->changeCustomerOrder(seat, dish("p_burger"));
     AvatarController& chef = *kitchen().avatar;
-    for (const auto& [other, left] : {std::pair{"p_fries", 0}, {"p_patty", 1}, {"p_burger", 1}}) {
-        for (const char* const uid : {"p_fries", other}) chef.giveAvatarProduct(dish(uid));
+    for (const auto& [first, second, left] :
+         {std::tuple{"p_soda", "p_soda", 0}, {"p_soda", "p_patty", 1}, {"p_soda", "p_burger", 1}, {"p_burger", "p_burger", 1}}) {
+        for (const char* const uid : {first, second}) chef.giveAvatarProduct(dish(uid));
         tapTwice(middleOf("app_trash"), 200);
         letTheChefFinish();
-        EXPECT_EQ(chef.getAvatarProducts().size(), left) << other;
+        EXPECT_EQ(chef.getAvatarProducts().size(), left) << first << " " << second;
         while (!chef.getAvatarProducts().empty()) chef.removeAvatarProduct(*chef.getAvatarProducts().front());
+        platform->step(1000);
     }
 }
 

@@ -454,6 +454,15 @@ TEST_F(MapViewTest, TheNextCardIsInNobodysWayUntilItCanBeSeen) {
         EXPECT_EQ(asked(), seen < 200 ? "land001_lvl0002" : "land001_lvl0004");
         card.close();
         platform->step(1000);
+
+        next();
+        platform->stage->pointerPressed(placeOf("land001_lvl0002"));
+        platform->step(300);
+        platform->stage->pointerReleased(placeOf("land001_lvl0002"));
+        platform->step(4000);
+        EXPECT_EQ(asked(), world().currLevel) << "the card tells what its button begins";
+        card.close();
+        platform->step(1000);
     }
 }
 

@@ -168,7 +168,7 @@ void AbstractMachine::doAgain(Tap tap) {
     const auto isRaw = [](const Product& carried) { return carried.productVO().defaultWait == 0; };
     if ((isNew || isBegun) && carriesOne(isRaw) && doAction(tap)) return;
     const MachineTouchData whole(machineVO);
-    if (isReady && (isNew || (!plainButtonOf(tap) && isWanted(true)))) doAction(&whole);
+    if (isReady && (isNew || isWanted(true))) doAction(&whole);
 }
 
 std::shared_ptr<Product> AbstractMachine::nextDish() const {

@@ -472,6 +472,7 @@ void MachineRemove::doActionWaiting(Tap) {
     else
         thrown.resize(1);
 
+    thrown_ = thrown.front();
     kitchen.context.audio->play("snd_trash_can");
     for (auto product = thrown.rbegin(); product != thrown.rend(); ++product) throwAway(**product);
     if (kitchen.context.worlds->isSpecialWorld()) return;
@@ -481,10 +482,10 @@ void MachineRemove::doActionWaiting(Tap) {
 }
 
 void MachineRemove::doAgain(Tap tap) {
-    const auto isOfNoUse = [this](const Product& carried) {
-        return carried.productVO().defaultWait > 0 && kitchen.customers->countWhoNeed(carried) == 0;
+    const auto isLikeIt = [this](const Product& carried) {
+        return thrown_ && carried.equals(*thrown_) && kitchen.customers->countWhoNeed(carried) == 0;
     };
-    if (carriesOne(isOfNoUse)) doAction(tap);
+    if (carriesOne(isLikeIt)) doAction(tap);
 }
 
 void MachineRemove::throwAway(const Product& product) {

@@ -135,7 +135,7 @@ public:
 
     int penaltyTotal() const { return penaltyTotal_; }            // what the last tap has changed: 0 or less, or a bonus
     bool showView() { return std::exchange(throwAway_, false); }  // true once after each tap that has thrown something away
-    void doAgain(Tap tap) override;                               // for the other dish, unless a guest needs it
+    void doAgain(Tap tap) override;                               // for another one like it, unless a guest needs that
 
 private:
     void doActionWaiting(Tap tap) override;
@@ -143,6 +143,7 @@ private:
 
     int penaltyTotal_ = 0;
     bool throwAway_ = false;
+    std::shared_ptr<Product> thrown_;  // last
 };
 
 // Cooks the one thing that the level has for it, again and again.
