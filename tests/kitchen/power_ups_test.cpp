@@ -261,7 +261,7 @@ TEST_F(PowerUpsTest, OfTwoThatChangeTheCookingTheLaterOneCounts) {
     EXPECT_EQ(grill.cooking().timeLeft(), 2000) << "half of 4 seconds";
 }
 
-TEST_F(PowerUpsTest, TheChoiceStaysForTheSameAndTheNextLevel) {
+TEST_F(PowerUpsTest, TheChoiceStaysForTheSameLevelOnly) {
     start();
     const auto& chosen = world().kitchenController->activeBoosts;
     const auto offer = [this](const char* level) { return offerBoosts(world(), world().metaData->get<content::LevelsVO>(level)); };
@@ -271,12 +271,10 @@ TEST_F(PowerUpsTest, TheChoiceStaysForTheSameAndTheNextLevel) {
     EXPECT_THAT(offer("land001_lvl0007"), testing::Contains(&tea));
     EXPECT_TRUE(toggleBoost(world(), tea));
     EXPECT_FALSE(toggleBoost(world(), row("pu_quick_stove"))) << "there is none";
-    for (const char* const level : {"land001_lvl0007", "land001_lvl0008"}) {
-        offer(level);
-        EXPECT_THAT(chosen, ElementsAre(&tea)) << level;
-    }
-    offer("land001_lvl0005");
-    EXPECT_THAT(chosen, IsEmpty());
+    offer("land001_lvl0007");
+    EXPECT_THAT(chosen, ElementsAre(&tea));
+    offer("land001_lvl0008");
+    EXPECT_THAT(chosen, IsEmpty()) << "nobody uses up what he hasn't chosen";
 
     world().kitchenController->addPurchasedBoost(tea);  // after a defeat
     offer("land001_lvl0005");

@@ -572,6 +572,19 @@ TEST_F(TapsTest, TwoQuickTapsOnABurgerServeTwoGuestsWithWhatTheChefBrings) {
     EXPECT_EQ(buns.state(), AbstractMachine::STATE_WAITING);
 }
 
+TEST_F(TapsTest, HeWaitsForTheDoughnutThoughHeHasWhatComesWithIt) {
+    openWithGuests("land003_lvl0021");
+    AvatarController& chef = *kitchen().avatar;
+    chef.giveAvatarProduct(dish("p_doughnut_hole"));
+    tap(middleOf("btn_ring"));
+    letTheChefFinish();
+    platform->step(1000);
+    tap(kitchen().machines->getMachineViewByVO(machineOf("app_doughnuts").machineVO)->getCheckmarkFinalProductPos(1));
+    letTheChefFinish();
+    ASSERT_EQ(chef.getAvatarProducts().size(), 2);
+    EXPECT_EQ(chef.getAvatarProducts().back()->productUID(), "p_doughnut");
+}
+
 TEST_F(TapsTest, TwoTapsOnAMachineFetchTwoPortionsForTwoGuestsWhereverTheyMeetIt) {
     for (const char* const place : {"btn_fryer_1", "typ_fryer"})
         for (const int guests : {1, 2}) {

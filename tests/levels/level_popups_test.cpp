@@ -206,7 +206,7 @@ TEST_F(LevelPopupsTest, ABoostThatHasNoPlaceOnTheCardDoesntComeAlong) {
     const_cast<content::LevelsVO&>(level).powerups.push_back(fifth.uid);
     values().setPlayerScalar(fifth.uid, 1);
     controller().activeBoosts = {&fifth};
-    controller().boostsChosenFor = level.levelSeq - 1;
+    controller().boostsChosenFor = level.levelSeq;
     debug::jumpToLevel(world(), withFourOthers, true);
     platform->step(1000);
     EXPECT_TRUE(popup<PopupLevelStart>().isVisible());

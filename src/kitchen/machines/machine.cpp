@@ -171,16 +171,19 @@ void AbstractMachine::doAgain(Tap tap) {
     if (isReady && (isNew || isWanted(true))) doAction(&whole);
 }
 
-std::shared_ptr<Product> AbstractMachine::nextDish() const {
-    const int place = lastFinalProduct();
-    return place < 0 ? nullptr : final_[place];
+AbstractMachine::Products AbstractMachine::nextDishes() const {
+    Products dishes = final_;
+    std::erase(dishes, nullptr);
+    return dishes;
 }
 
 bool AbstractMachine::isWanted(bool again) const {
-    const auto dish = nextDish();
-    if (!dish) return isMachineBusy();
-    const auto carried = std::ranges::count_if(avatar.getAvatarProducts(), [&](const auto& each) { return each->equals(*dish); });
-    return (carried == 0 && !again) || kitchen.customers->countWhoNeed(*dish) > carried;
+    const Products dishes = nextDishes();
+    return (dishes.empty() && isMachineBusy()) || std::ranges::any_of(dishes, [&](const auto& dish) {
+               const auto carried =
+                   std::ranges::count_if(avatar.getAvatarProducts(), [&](const auto& each) { return each->equals(*dish); });
+               return (carried == 0 && !again) || kitchen.customers->countWhoNeed(*dish) > carried;
+           });
 }
 
 void AbstractMachine::operate(const Rows& products) {

@@ -114,8 +114,8 @@ protected:
     virtual void tryGiveAvatarProduct(Tap tap);
     virtual void makeFinalProducts() {}  // the time is up. Some kinds have made them before
     virtual void ready();
-    virtual std::shared_ptr<Product> nextDish() const;  // null: not known yet
-    virtual void emptied() {}                           // at each reset
+    virtual Products nextDishes() const;  // none: not known yet
+    virtual void emptied() {}             // at each reset
 
     int finalProductOf(Tap tap) const;  // the place that was tapped, or the last one with a dish; -1 when there is none
     int countFinalProducts() const;

@@ -87,8 +87,11 @@ void MachineOrigin::makeFinalProducts() {
     servingsLeft_ = kitchen.machines->getMachineServingBonus(machineVO);
 }
 
-SharedProduct MachineOrigin::nextDish() const {
-    return cooking().running() ? factory.createProduct(matchedProducts().front()->uid, {*productComponent_}) : AbstractMachine::nextDish();
+AbstractMachine::Products MachineOrigin::nextDishes() const {
+    if (!cooking().running()) return AbstractMachine::nextDishes();
+    Products dishes;
+    for (const auto* const row : matchedProducts()) dishes.push_back(factory.createProduct(row->uid, {*productComponent_}));
+    return dishes;
 }
 
 bool MachineOrigin::isInstant() const {

@@ -19,7 +19,7 @@ class MachineOrigin : public AbstractMachine {
     void tryGiveAvatarProduct(Tap tap) override;
     void makeFinalProducts() override;
     void ready() override;
-    std::shared_ptr<Product> nextDish() const override;
+    Products nextDishes() const override;
 
     bool isInstant() const;
     void giveInstantItem(int place);

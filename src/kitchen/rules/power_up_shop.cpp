@@ -121,11 +121,10 @@ void showLocked(const game::CorvaneContext& context, std::string_view type, std:
 std::vector<const content::PowerUpsVO*> offerBoosts(game::CorvaneContext& context, const content::LevelsVO& level) {
     const std::vector<const content::PowerUpsVO*> offered = content::powerUpsFor(context, level, "boost");
     KitchenController& controller = *context.kitchenController;
-    const int before = std::exchange(controller.boostsChosenFor, level.levelSeq);
+    const bool isSameLevel = std::exchange(controller.boostsChosenFor, level.levelSeq) == level.levelSeq;
     const auto chosenBefore = std::exchange(controller.activeBoosts, {}), bought = std::exchange(controller.purchasedBoosts, {});
-    const bool goesOn = before == level.levelSeq || before == level.levelSeq - 1;
     for (const auto* const boost : offered)
-        if (context.scalarUtil->getScalar(boost->uid) > 0 && ((goesOn && base::has(chosenBefore, boost)) || base::has(bought, boost)))
+        if (context.scalarUtil->getScalar(boost->uid) > 0 && ((isSameLevel && base::has(chosenBefore, boost)) || base::has(bought, boost)))
             controller.activeBoosts.push_back(boost);
     return offered;
 }

@@ -37,8 +37,8 @@ void sellPowerUp(game::CorvaneContext& context, const content::PowerUpsVO& power
 // which level on something lies there.
 void showLocked(const game::CorvaneContext& context, std::string_view type, std::size_t place, stage::Clip& button);
 
-// The boosts for a level, in its order. Those that were chosen for the same level or the one before it, or bought after a defeat, are
-// chosen again as long as there is one left; all others are not.
+// The boosts for a level, in its order. Those that were chosen for it before, or bought after a defeat, are chosen again as long
+// as there is one left; all others are not.
 std::vector<const content::PowerUpsVO*> offerBoosts(game::CorvaneContext& context, const content::LevelsVO& level);
 
 // Chooses it, or leaves it behind after all. True: it comes along.
