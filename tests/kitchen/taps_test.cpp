@@ -598,6 +598,20 @@ TEST_F(TapsTest, TwoTapsOnAMachineFetchTwoPortionsForTwoGuestsWhereverTheyMeetIt
         }
 }
 
+TEST_F(TapsTest, HePutsDownWhatNobodyNeedsFirst) {
+    openWithGuests();
+    for (int seat = 0; seat < 4; ++seat) kitchen().customers->changeCustomerOrder(seat, dish("p_burger"));
+    AvatarController& chef = *kitchen().avatar;
+    for (const char* const place : {"app_trash", "app_plate"}) {
+        for (const char* const uid : {"p_burger", "p_soda"}) chef.giveAvatarProduct(dish(uid));
+        tap(middleOf(place));
+        letTheChefFinish();
+        ASSERT_EQ(chef.getAvatarProducts().size(), 1) << place;
+        EXPECT_EQ(chef.getAvatarProducts().front()->productUID(), "p_burger") << place;
+        chef.removeAvatarProduct(*chef.getAvatarProducts().front());
+    }
+}
+
 TEST_F(TapsTest, TwoTapsOnTheBinThrowAwayTwoOfTheSameThatNobodyNeeds) {
     openWithGuests();
     for (int seat = 0; seat < 4; ++seat) kitchen().customers->changeCustomerOrder(seat, dish("p_burger"));

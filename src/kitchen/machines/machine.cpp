@@ -322,6 +322,11 @@ std::shared_ptr<Product> AbstractMachine::findCarried(const Wanted& wanted) cons
     return found == carried.end() ? nullptr : *found;
 }
 
+std::shared_ptr<Product> AbstractMachine::findSpare() const {
+    const auto spare = findCarried([this](const Product& carried) { return kitchen.customers->countWhoNeed(carried) == 0; });
+    return spare ? spare : findCarried(anything);
+}
+
 std::shared_ptr<Product> AbstractMachine::takeCarried(const Wanted& wanted) {
     const auto found = findCarried(wanted);
     return found ? avatar.removeAvatarProduct(*found) : nullptr;

@@ -447,10 +447,13 @@ const Product* MachineStorage::freeProduct() const { return isProductOrdered_ ||
 
 double MachineStorage::orderProbability() const { return kitchen.machines->getMachineProbabilityBonus(machineVO); }
 
-SharedProduct MachineStorage::takeFromMainHand() { return takeCarried(anything); }
+SharedProduct MachineStorage::takeSpare() {
+    const SharedProduct spare = findSpare();
+    return spare ? avatar.removeAvatarProduct(*spare) : nullptr;
+}
 
 void MachineStorage::doActionWaiting(Tap) {
-    const SharedProduct product = takeFromMainHand();
+    const SharedProduct product = takeSpare();
     if (!product) return;
     final_ = {product};
     isProductOrdered_ = false;
@@ -459,7 +462,7 @@ void MachineStorage::doActionWaiting(Tap) {
 
 void MachineStorage::doActionReady(Tap) {
     if (!avatar.areAvatarHandsFull()) return avatar.giveAvatarProduct(final_.front()) ? reset() : void();
-    avatar.giveAvatarProduct(std::exchange(final_.front(), takeFromMainHand()));
+    avatar.giveAvatarProduct(std::exchange(final_.front(), takeSpare()));
     setState(STATE_READY);
 }
 
@@ -473,7 +476,7 @@ void MachineRemove::doActionWaiting(Tap) {
     if (std::any_of(thrown.begin(), thrown.end(), isBurned))
         std::erase_if(thrown, [&](const SharedProduct& product) { return !isBurned(product); });
     else
-        thrown.resize(1);
+        thrown = {findSpare()};
 
     thrown_ = thrown.front();
     kitchen.context.audio->play("snd_trash_can");

@@ -123,12 +123,12 @@ public:
 private:
     void doActionWaiting(Tap tap) override;
     void doActionReady(Tap tap) override;
-    std::shared_ptr<Product> takeFromMainHand();
+    std::shared_ptr<Product> takeSpare();
 
     bool isProductOrdered_ = false;
 };
 
-// The bin: takes what is burned, or else what the main hand holds. That may cost coins.
+// The bin: takes what is burned, or else what no guest needs, or what the main hand holds. That may cost coins.
 class MachineRemove : public AbstractMachine {
 public:
     using AbstractMachine::AbstractMachine;
