@@ -175,7 +175,7 @@ bool MapView::makeWay() {
     rest();
     truck_.stop();
     truck_.park();
-    if (auto& card = levels::PopupLevelStart::getInstance(context_); card.isOffered()) card.close();
+    levels::PopupLevelStart::getInstance(context_).close();  // it would begin another level than it names
     return true;
 }
 

@@ -68,7 +68,6 @@ public:
         offered_ = isOpen();
         control_.showWhatCounts();
     }
-    bool isOffered() const { return offered_; }
     bool givesWay() const;
     void makeCost(std::string_view button) {
         if (!countsLate(button)) description_.costs.emplace_back(button);

@@ -59,6 +59,11 @@ struct MapViewTest : game::GameTest {
         for (int i = 1; i <= levels; ++i)
             values().setPlayerScalar(world().mapLocations->findLevelBySeq(i)->uid, Locations::STATUS_UNLOCKED);
     }
+    std::string title() const {
+        return clips::FindChild::byName<stage::TextField>(
+                   "header_txt", clips::FindChild::byName<stage::Container>("popup_lvl_start", platform->stage.get()))
+            ->text();
+    }
     std::string asked() const { return levels::PopupLevelStart::getInstance(world()).isVisible() ? world().currLevel : ""; }
 };
 
@@ -460,10 +465,21 @@ TEST_F(MapViewTest, TheNextCardIsInNobodysWayUntilItCanBeSeen) {
         platform->step(300);
         platform->stage->pointerReleased(placeOf("land001_lvl0002"));
         platform->step(4000);
-        EXPECT_EQ(asked(), world().currLevel) << "the card tells what its button begins";
+        EXPECT_EQ(title(), "Level " + std::to_string(world().levelRow()->levelSeq)) << "which its button begins";
         card.close();
         platform->step(1000);
     }
+}
+
+TEST_F(MapViewTest, TheCardTellsWhichLevelItBeginsAlsoWhenAFingerWasDownBeforeItCame) {
+    open(3);
+    tap(placeOf("land001_lvl0002"));
+    platform->step(300);
+    platform->stage->pointerPressed(placeOf("land001_lvl0003"));
+    while (asked().empty()) platform->step(17);
+    platform->stage->pointerReleased(placeOf("land001_lvl0003"));
+    platform->step(4000);
+    EXPECT_EQ(title(), "Level " + std::to_string(world().levelRow()->levelSeq));
 }
 
 TEST_F(MapViewTest, WhoWantsSomethingElseOnTheWayToAGateIsntCalledBackAndFindsItsWindowThere) {
