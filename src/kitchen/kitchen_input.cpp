@@ -170,10 +170,12 @@ void KitchenMouseControlOptimized::reachFor(const std::string& type, const Touch
     kitchen_.selectElement(type, thing);
 }
 
+// Guests sit behind all machines, also while they come up from there.
 int rankOf(const std::string& elementType) {
-    if (elementType == ctHUD) return 3;
-    if (elementType == ctDoober) return 2;
-    if (elementType == ctMachineButton) return 1;
+    if (elementType == ctHUD) return 4;
+    if (elementType == ctDoober) return 3;
+    if (elementType == ctMachineButton) return 2;
+    if (elementType == ctMachine) return 1;
     return 0;
 }
 

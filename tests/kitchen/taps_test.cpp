@@ -77,7 +77,6 @@ TEST_F(TapsTest, AGuestWhoComesUpBehindTheCounterTakesNoTapsFromTheMachines) {
     ASSERT_GT(meant.size(), 100u);
     for (int seat = 0; seat < 4; ++seat) kitchen().customers->makeCustomer(true);
     int taken = 0;
-    platform->step(100);  // while they jump up
     for (int frame = 0; frame < 60; ++frame) {
         platform->step(17);
         for (const auto& [place, object] : meant) taken += control.objectAt(place) != object;
