@@ -43,6 +43,7 @@ public:
     void startTutorialStep(const content::TutorialStepVO& step);
     void endTutorialStep();
     void endTutorialSequence();
+    bool hasStep() const { return step_; }
     bool handleItemClicked(const stage::DisplayObject& item) const;  // the tap is what the step wants
     stage::Container* nextButton() const;                            // null when it has none
 

@@ -30,10 +30,18 @@ namespace kitchen {
 // What he is told to do
 
 void ActionQueue::addGoToAction(TouchData touchData, stage::Point loc, stage::Point checkGlobalPos, std::optional<stage::Point> finger) {
-    if (const auto before = std::ranges::find(aside_, touchData, &ActionData::touchData); before != aside_.end()) aside_.erase(before);
-    actions_.push_back({.touchData = std::move(touchData), .loc = loc, .checkGlobalPos = checkGlobalPos, .finger = finger});
+    ActionData told{.touchData = std::move(touchData), .loc = loc, .checkGlobalPos = checkGlobalPos, .finger = finger};
     const bool isSame = stage::Tap::areNear(std::exchange(toldAt_, loc), loc);  // a guest who was tapped moves a little
-    if (isSame && finger && avatar_.idleFor() < stage::doubleTap) actions_.back().again = kitchen_.context.stage->sinceSameTap();
+    if (isSame && finger && avatar_.idleFor() < stage::doubleTap) told.again = kitchen_.context.stage->sinceSameTap();
+
+    const guide::TutorialController& lessons = *kitchen_.context.tutorials;
+    const auto before = std::ranges::find(aside_, told.touchData, &ActionData::touchData);
+    if (lessons.isShowing() && !lessons.goesOn()) {
+        if (before == aside_.end() || !lessons.isEnding()) aside_.push_back(std::move(told));
+        return;
+    }
+    if (before != aside_.end()) aside_.erase(before);
+    actions_.push_back(std::move(told));
     tryNextAction();
 }
 
@@ -106,6 +114,7 @@ void AvatarController::init(reel::AnimList& animList) {
 void AvatarController::render(stage::Container* layer) {
     view_->render(*layer, *kitchen.animList);
     walk_ = kitchen.animList->addNested(view_->displayObj());
+    if (context.tutorials->isShowing()) stopForLesson();
 }
 
 void AvatarController::connectElement(IKitchenUserControl& userControl) { view_->connectElement(userControl); }
@@ -168,7 +177,7 @@ void AvatarController::act() {
     waitForWork();
 }
 
-// A lesson needs him for what it shows. Afterwards he does what he had been told before, but for what he is just doing.
+// A lesson needs him for what it shows. Afterwards he does the rest of his line, and what was tapped before anybody could see the lesson.
 void AvatarController::stopForLesson() {
     if (finishing_) return queue_.clearAllActions();  // the result waits for the end of that
     queue_.setAllAside(acts_ ? nullptr : action());

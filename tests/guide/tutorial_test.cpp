@@ -9,6 +9,7 @@
 #include "guide/tutorial_controller.h"
 #include "kitchen/avatar_controller.h"
 #include "kitchen/customers/customer_controller.h"
+#include "kitchen/customers/customer_view.h"
 #include "kitchen/customers/loot_drops.h"
 #include "kitchen/kitchen.h"
 #include "kitchen/kitchen_controller.h"
@@ -697,6 +698,40 @@ struct KitchenLessonTest : kitchen::OpenLevelTest {
     }
 };
 
+// Nobody can have seen it yet. Here it comes with the first burnt dish, or points at what he taps anyway.
+TEST_F(KitchenLessonTest, WhatIsTappedAsALessonComesIsDoneInItsOrder) {
+    for (const bool burns : {true, false})
+        for (int comes = 50; comes < 1000; comes += 100) {
+            SCOPED_TRACE(std::to_string(burns) + " " + std::to_string(comes));
+            enterAlone("land001_lvl0003");
+            for (int seat = 0; seat < 2; ++seat) kitchen().customers->makeCustomer(true);
+            platform->step(3000);
+            platform->step(3000);
+            for (int seat = 0; seat < 2; ++seat) kitchen().customers->changeCustomerOrder(seat, dish(seat == 0 ? "p_fries" : "p_soda"));
+            values().setPlayerScalar("tut_product_taken_p_soda", 0);
+            values().setPlayerScalar("tut_customer_order_p_soda", 0);
+            values().setPlayerScalar("tut_product_made_p_soda", 1);
+            values().setPlayerScalar("tut_seq_soda_poured", 0);
+            forget(burns ? "tut_seq_burnt" : "tut_seq_soda");
+            kitchen::AvatarController& chef = *kitchen().avatar;
+            chef.giveAvatarProduct(dish("p_fries"));
+            const auto& guests = *kitchen().customers;
+            const std::vector<stage::Point> taps{middleOf("btn_grill_1"), guests.getCustomerView(0)->orderBubble->middle(),
+                                                 middleOf("app_soda"), guests.getCustomerView(1)->orderBubble->middle()};
+            for (int time = 0; time < 1000; time += 10) {
+                if (time % 250 == 0) tap(taps[time / 250]);
+                if (time == comes) values().setPlayerScalar(burns ? "tut_product_made_p_BURNED" : "tut_customer_order_p_soda", 1);
+                platform->step(10);
+            }
+            platform->step(1000);
+            world().tutorials->endTutorial();
+            platform->step(5000);
+            for (int f = 0; f < 500 && chef.isAvatarBusy(); ++f) platform->step(17);
+            for (const char* const ordered : {"p_fries", "p_soda"}) EXPECT_FALSE(guests.somebodyWants(*dish(ordered))) << ordered;
+            EXPECT_TRUE(chef.getAvatarProducts().empty());
+        }
+}
+
 TEST_F(KitchenLessonTest, WhoHoldsOnlyWhatNobodyWantsLearnsWhereItGoesUnlessHeKnows) {
     const char *const lesson = "tut_seq_bin", *const used = "tut_use_machine_app_trash";
     enterAlone("land001_lvl0004");
@@ -739,6 +774,7 @@ TEST_F(KitchenLessonTest, WhoHasNoHandForWhatALessonShowsSeesThat) {
     platform->step(3000);
     ASSERT_TRUE(world().tutorials->isShowing());
     tap(middleOf("p_BURNED_final_product_bubble"));
+    platform->step(34);  // the lesson ends
     for (int frame = 0; frame < 500 && kitchen().avatar->isAvatarBusy(); ++frame) platform->step(17);
     EXPECT_TRUE(clips::FindChild::byName("img_check_dropped", &stage()));
 }

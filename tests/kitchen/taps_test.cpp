@@ -211,6 +211,19 @@ TEST_F(TapsTest, WhoWantsEggsWhileThePancakesCookGetsBoth) {
     }
 }
 
+TEST_F(TapsTest, WhoHasNothingForTheFillingTakesWhatComesOutOfTheOven) {
+    enterAlone("land003_lvl0020");
+    AvatarController& chef = *kitchen().avatar;
+    chef.giveAvatarProduct(dish("p_dough"));
+    for (int taps = 0; taps < 2; ++taps) {
+        tap(middleOf("btn_filling_1"));
+        letTheChefFinish();
+        platform->step(1000);
+    }
+    ASSERT_EQ(chef.getAvatarProducts().size(), 1);
+    EXPECT_EQ(chef.getAvatarProducts().front()->productUID(), "p_croissant");
+}
+
 TEST_F(TapsTest, TheChefWaitsForADishThatHasJustBegunAndThenDoesWhatWasPlannedAfterIt) {
     for (const auto& [level, ingredient, uid] :
          {std::tuple{"land001_lvl0008", "btn_grill_1", "app_grill"}, {"land002_lvl0012", "btn_waffles", "app_waffles"}}) {
@@ -601,13 +614,16 @@ TEST_F(TapsTest, HePutsDownWhatNobodyNeedsFirst) {
     openWithGuests();
     for (int seat = 0; seat < 4; ++seat) kitchen().customers->changeCustomerOrder(seat, dish("p_burger"));
     AvatarController& chef = *kitchen().avatar;
-    for (const char* const place : {"app_trash", "app_plate"}) {
-        for (const char* const uid : {"p_burger", "p_soda"}) chef.giveAvatarProduct(dish(uid));
+    for (const auto& [place, carried, left] : {std::tuple{"app_trash", "p_soda", "p_burger"},
+                                               {"app_trash", "p_cookie", "p_cookie"},  // somebody may want a treat at any time
+                                               {"app_plate", "p_soda", "p_burger"}}) {
+        for (const char* const uid : {"p_burger", carried}) chef.giveAvatarProduct(dish(uid));
         tap(middleOf(place));
         letTheChefFinish();
         ASSERT_EQ(chef.getAvatarProducts().size(), 1) << place;
-        EXPECT_EQ(chef.getAvatarProducts().front()->productUID(), "p_burger") << place;
+        EXPECT_EQ(chef.getAvatarProducts().front()->productUID(), left) << place;
         chef.removeAvatarProduct(*chef.getAvatarProducts().front());
+        platform->step(1000);
     }
 }
 

@@ -323,7 +323,10 @@ std::shared_ptr<Product> AbstractMachine::findCarried(const Wanted& wanted) cons
 }
 
 std::shared_ptr<Product> AbstractMachine::findSpare() const {
-    const auto spare = findCarried([this](const Product& carried) { return kitchen.customers->countWhoNeed(carried) == 0; });
+    const auto isSpare = [this](const Product& carried) {
+        return !carried.productVO().hasTag("@bene") && kitchen.customers->countWhoNeed(carried) == 0;
+    };
+    const auto spare = findCarried(isSpare);
     return spare ? spare : findCarried(anything);
 }
 

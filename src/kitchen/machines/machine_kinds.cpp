@@ -227,7 +227,8 @@ void MachineModify::tryGiveAvatarProduct(Tap tap) {
             collectedProduct();
             return addProduct(*button, std::move(product));
         }
-        if (machineButtons.size() > 1) return;
+        const bool cooks = !matchedProducts().empty() && matchedProducts().front()->cookTime > 0;
+        if (machineButtons.size() > 1 && !cooks) return;  // it wants another topping
     }
     if (tap) giveFinalProduct(finalProductOf(tap));
 }
