@@ -30,17 +30,20 @@ namespace kitchen {
 // What he is told to do
 
 void ActionQueue::addGoToAction(TouchData touchData, stage::Point loc, stage::Point checkGlobalPos, std::optional<stage::Point> finger) {
+    const guide::TutorialController& lessons = *kitchen_.context.tutorials;
+    const bool waits = lessons.isShowing() && !lessons.goesOn();
+    const auto before = std::ranges::find(aside_, touchData, &ActionData::touchData);
+    const bool isInLine = before != aside_.end();
     ActionData told{.touchData = std::move(touchData), .loc = loc, .checkGlobalPos = checkGlobalPos, .finger = finger};
     const bool isSame = stage::Tap::areNear(std::exchange(toldAt_, loc), loc);  // a guest who was tapped moves a little
-    if (isSame && finger && avatar_.idleFor() < stage::doubleTap) told.again = kitchen_.context.stage->sinceSameTap();
+    if (isSame && finger && ((waits && isInLine) || avatar_.idleFor() < stage::doubleTap))
+        told.again = kitchen_.context.stage->sinceSameTap();
 
-    const guide::TutorialController& lessons = *kitchen_.context.tutorials;
-    const auto before = std::ranges::find(aside_, told.touchData, &ActionData::touchData);
-    if (lessons.isShowing() && !lessons.goesOn()) {
-        if (before == aside_.end() || !lessons.isEnding()) aside_.push_back(std::move(told));
+    if (waits) {
+        if (!isInLine || !lessons.isEnding()) aside_.push_back(std::move(told));
         return;
     }
-    if (before != aside_.end()) aside_.erase(before);
+    if (isInLine) aside_.erase(before);
     actions_.push_back(std::move(told));
     tryNextAction();
 }

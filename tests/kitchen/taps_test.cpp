@@ -211,17 +211,21 @@ TEST_F(TapsTest, WhoWantsEggsWhileThePancakesCookGetsBoth) {
     }
 }
 
-TEST_F(TapsTest, WhoHasNothingForTheFillingTakesWhatComesOutOfTheOven) {
-    enterAlone("land003_lvl0020");
-    AvatarController& chef = *kitchen().avatar;
-    chef.giveAvatarProduct(dish("p_dough"));
-    for (int taps = 0; taps < 2; ++taps) {
-        tap(middleOf("btn_filling_1"));
-        letTheChefFinish();
-        platform->step(1000);
+TEST_F(TapsTest, WhoTapsAFillingWhileTheOvenBakesGetsTheCroissantAndBakesTheNextIfHeHasOne) {
+    for (const bool hasNext : {false, true}) {
+        enterAlone("land003_lvl0020");
+        AvatarController& chef = *kitchen().avatar;
+        for (int taps = 0; taps < 2; ++taps) {
+            if (taps == 0 || hasNext) chef.giveAvatarProduct(dish("p_dough"));
+            if (taps == 1 && hasNext) chef.giveAvatarProduct(dish("p_cocoa"));
+            tap(middleOf("btn_filling_1"));
+            letTheChefFinish();
+            platform->step(1000);
+        }
+        ASSERT_EQ(chef.getAvatarProducts().size(), 1 + hasNext);
+        EXPECT_EQ(chef.getAvatarProducts().back()->productUID(), "p_croissant");
+        EXPECT_EQ(machineOf("app_oven").state(), hasNext ? AbstractMachine::STATE_WORKING : AbstractMachine::STATE_WAITING);
     }
-    ASSERT_EQ(chef.getAvatarProducts().size(), 1);
-    EXPECT_EQ(chef.getAvatarProducts().front()->productUID(), "p_croissant");
 }
 
 TEST_F(TapsTest, TheChefWaitsForADishThatHasJustBegunAndThenDoesWhatWasPlannedAfterIt) {
@@ -610,21 +614,28 @@ TEST_F(TapsTest, TwoTapsOnAMachineFetchTwoPortionsForTwoGuestsWhereverTheyMeetIt
         }
 }
 
-TEST_F(TapsTest, HePutsDownWhatNobodyNeedsFirst) {
+TEST_F(TapsTest, HePutsDownWhatGuestsNeedLeastAndOfEqualsWhatHeHasTakenLast) {
     openWithGuests();
-    for (int seat = 0; seat < 4; ++seat) kitchen().customers->changeCustomerOrder(seat, dish("p_burger"));
     AvatarController& chef = *kitchen().avatar;
-    for (const auto& [place, carried, left] : {std::tuple{"app_trash", "p_soda", "p_burger"},
-                                               {"app_trash", "p_cookie", "p_cookie"},  // somebody may want a treat at any time
-                                               {"app_plate", "p_soda", "p_burger"}}) {
-        for (const char* const uid : {"p_burger", carried}) chef.giveAvatarProduct(dish(uid));
-        tap(middleOf(place));
-        letTheChefFinish();
-        ASSERT_EQ(chef.getAvatarProducts().size(), 1) << place;
-        EXPECT_EQ(chef.getAvatarProducts().front()->productUID(), left) << place;
-        chef.removeAvatarProduct(*chef.getAvatarProducts().front());
-        platform->step(1000);
-    }
+    const struct {
+        const char *ordered, *first, *last, *left;
+    } cases[] = {{"p_burger", "p_burger", "p_soda", "p_burger"},   {"p_burger", "p_soda", "p_burger", "p_burger"},
+                 {"p_burger", "p_cookie", "p_burger", "p_burger"}, {"p_fries", "p_burger", "p_patty", "p_burger"},
+                 {"p_fries", "p_patty", "p_burger", "p_burger"},   {"p_fries", "p_burger", "p_soda", "p_burger"},
+                 {"p_fries", "p_soda", "p_burger", "p_soda"}};
+    for (const auto& [ordered, first, last, left] : cases)
+        for (const char* const place : {"app_trash", "app_plate"}) {
+            SCOPED_TRACE(std::string(place) + ": " + first + " and " + last);
+            for (int seat = 0; seat < 4; ++seat) kitchen().customers->changeCustomerOrder(seat, dish(ordered));
+            for (const char* const uid : {first, last}) chef.giveAvatarProduct(dish(uid));
+            tap(middleOf(place));
+            letTheChefFinish();
+            ASSERT_EQ(chef.getAvatarProducts().size(), 1);
+            EXPECT_EQ(chef.getAvatarProducts().front()->productUID(), left);
+            chef.removeAvatarProduct(*chef.getAvatarProducts().front());
+            machineOf("app_plate").reset();
+            platform->step(1000);
+        }
 }
 
 TEST_F(TapsTest, TwoTapsOnTheBinThrowAwayTwoOfTheSameThatNobodyNeeds) {

@@ -115,19 +115,16 @@ void CustomerController::startMagicWandAnim(const CustomerTouchData& customer, c
     if (const auto view = getCustomerView(customer.slot)) view->orderBubble->showOrderBubbleAnim(wand.clipAnim);
 }
 
-// The wand swings, and a moment later the dish appears. Until then the guest stays marked, or the player thinks that nothing has happened.
-// Meanwhile the chef may have been quicker.
+// The dish appears when the wand has done its work. Meanwhile the chef may have been quicker.
 void CustomerController::startCustomerServeAction(const CustomerTouchData& customer, base::Callback<void(bool served)> swung) {
-    const auto bubble = seats_[customer.slot].bubble;
-    bubble->changeOrderBubbleBorder(true);
-    const auto hideWand = [bubble] { bubble->hideOrderBubbleAnim(); };
-    const auto serve = [bubble, swung = std::move(swung), guest = std::weak_ptr(getCustomer(customer.slot))] {
-        bubble->changeOrderBubbleBorder(false);
+    const auto serve = [bubble = seats_[customer.slot].bubble, swung = std::move(swung),
+                        guest = std::weak_ptr(getCustomer(customer.slot))] {
+        bubble->hideOrderBubbleAnim();
         const auto present = guest.lock();
         swung(present && !present->ended() && present->serveOrder());
     };
-    constexpr std::int64_t swing = 900;
-    reel::TaskAnim::make(*kitchen.animList, {.wait = swing})->addTask(base::guarded(this, hideWand))->addTask(base::guarded(this, serve));
+    constexpr std::int64_t asLongAsItsClip = 1800;
+    reel::TaskAnim::make(*kitchen.animList, {.wait = asLongAsItsClip})->addTask(base::guarded(this, serve));
 }
 
 std::map<int, stage::Point> CustomerController::serveCustomersFirstOrder() {

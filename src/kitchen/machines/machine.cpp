@@ -1,6 +1,7 @@
 #include "kitchen/machines/machine.h"
 
 #include <algorithm>
+#include <ranges>
 #include <tuple>
 #include <utility>
 
@@ -186,6 +187,8 @@ bool AbstractMachine::isWanted(bool again) const {
            });
 }
 
+bool AbstractMachine::hasHandFor(Tap) const { return !avatar.areAvatarHandsFull(); }
+
 void AbstractMachine::operate(const Rows& products) {
     matched_ = products;
     if (matched_.empty() || isMachineBusy()) return;
@@ -323,11 +326,12 @@ std::shared_ptr<Product> AbstractMachine::findCarried(const Wanted& wanted) cons
 }
 
 std::shared_ptr<Product> AbstractMachine::findSpare() const {
-    const auto isSpare = [this](const Product& carried) {
-        return !carried.productVO().hasTag("@bene") && kitchen.customers->countWhoNeed(carried) == 0;
+    const auto worth = [this](const std::shared_ptr<Product>& carried) {
+        if (kitchen.customers->countWhoNeed(*carried) > 0) return 2;
+        return carried->productVO().hasTag("@bene") || factory.isOnMenu(carried->productUID()) ? 1 : 0;
     };
-    const auto spare = findCarried(isSpare);
-    return spare ? spare : findCarried(anything);
+    const auto& carried = avatar.getAvatarProducts();
+    return carried.empty() ? nullptr : *std::ranges::min_element(carried | std::views::reverse, {}, worth);
 }
 
 std::shared_ptr<Product> AbstractMachine::takeCarried(const Wanted& wanted) {

@@ -95,7 +95,8 @@ public:
     // Guests need more of what it makes than the chef has, or that isn't known yet. The first one he takes anyway, unless it is tapped
     // `again`.
     bool isWanted(bool again) const;
-    void reset();  // empties it
+    virtual bool hasHandFor(Tap tap) const;  // the chef could take what comes out
+    void reset();                            // empties it
     void pauseSound(bool pause);
     void onCookTimeUpdated();  // a power-up has begun or ended
     void onBurnTimeUpdated();
@@ -131,7 +132,7 @@ protected:
     // A dish in the chef's hands, the main hand first. Null when he has none of these.
     using Wanted = std::function<bool(const Product& carried)>;
     std::shared_ptr<Product> findCarried(const Wanted& wanted) const;
-    std::shared_ptr<Product> findSpare() const;  // what no guest needs, or else what the main hand holds
+    std::shared_ptr<Product> findSpare() const;  // what guests need least, and of equals the one that he has taken last
     std::shared_ptr<Product> takeCarried(const Wanted& wanted);
     bool carriesOne(const Wanted& wanted) const { return findCarried(wanted) != nullptr; }
     static bool anything(const Product&) { return true; }

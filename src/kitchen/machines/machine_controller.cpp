@@ -232,7 +232,7 @@ TouchData MachineController::placeOfDishAt(stage::Point point) const {
 std::int64_t MachineController::timeToWait(const ActionData& errand) const {
     const auto* const touch = dynamic_cast<const MachineTouchData*>(errand.touchData.get());
     const Machine* const machine = touch ? find(touch->appVO) : nullptr;
-    if (!machine || !machine->model->cooking().running() || kitchen.avatar->areAvatarHandsFull()) return 0;
+    if (!machine || !machine->model->cooking().running() || !machine->model->hasHandFor(touch)) return 0;
     const auto* const button = AbstractMachine::plainButtonOf(touch);
     const bool isTray = button && button->productComponent && machine->view->hasTrays();
     const bool isInVain = errand.again && (isTray || *errand.again < stage::doubleTap);

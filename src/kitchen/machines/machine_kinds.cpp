@@ -205,6 +205,12 @@ const MachineButtonTouchData* MachineModify::addingButtonOf(Tap tap) const {
     return machineVO.buttons.size() == 1 ? buttonOf(tap) : plainButtonOf(tap);
 }
 
+// What he puts in leaves one free.
+bool MachineModify::hasHandFor(Tap tap) const {
+    const auto* const button = addingButtonOf(tap);
+    return AbstractMachine::hasHandFor(tap) || (button && carriedFor(*button));
+}
+
 // Then the chef needn't pick it up first.
 bool MachineModify::takesWhatLiesThere(const MachineButtonTouchData& button) const {
     if (countFinalProducts() != 1) return false;

@@ -30,6 +30,7 @@ class MachineOrigin : public AbstractMachine {
 // Adds the tapped ingredient to a dish that the chef carries.
 class MachineModify : public AbstractMachine {
     using AbstractMachine::AbstractMachine;
+    bool hasHandFor(Tap tap) const override;
     void doActionWaiting(Tap tap) override;
     void tryGiveAvatarProduct(Tap tap) override;
     void makeFinalProducts() override;
