@@ -1,7 +1,6 @@
 #include "kitchen/machines/machine.h"
 
 #include <algorithm>
-#include <ranges>
 #include <tuple>
 #include <utility>
 
@@ -331,7 +330,8 @@ std::shared_ptr<Product> AbstractMachine::findSpare() const {
         return carried->productVO().hasTag("@bene") || factory.isOnMenu(carried->productUID()) ? 1 : 0;
     };
     const auto& carried = avatar.getAvatarProducts();
-    return carried.empty() ? nullptr : *std::ranges::min_element(carried | std::views::reverse, {}, worth);
+    const auto isLess = [&](const auto& one, const auto& other) { return worth(one) < worth(other); };
+    return carried.empty() ? nullptr : *std::min_element(carried.rbegin(), carried.rend(), isLess);
 }
 
 std::shared_ptr<Product> AbstractMachine::takeCarried(const Wanted& wanted) {
