@@ -458,6 +458,7 @@ TEST_F(PowerUpsTest, AWandIsSpentOnceItHasServedAndNotWhenTheChefWasFaster) {
         powerUps().usePowerup(wand);
         kitchen().selectElement(ctCustomerBubble, std::make_shared<CustomerTouchData>(guest.slot));
     };
+    first->modifierList->addModifier("customer_heart", -3);  // he is about to leave
     swingFor(*first);
     powerUps().usePowerup(wand);
     EXPECT_FALSE(powerUps().powerupClicked) << "the only one is swinging";

@@ -60,7 +60,8 @@ public:
     // How the hearts look: "", "green", "glass" or "freeze"
     const std::string& heartStatus() const { return heartStatus_; }
     void setHeartStatus(const std::string& status);
-    void freezeHearts(double seconds);  // none is lost meanwhile
+    void freezeHearts(double seconds);                                          // none is lost meanwhile
+    void keepHeart(std::int64_t milliseconds) { nextUpdate_ += milliseconds; }  // so much longer
 
     std::vector<std::string> rewards() const;  // what he leaves when he has been served, "18*ps_softCash"
     void cheatHeartGem() { cheatHeartGem_ = true; }

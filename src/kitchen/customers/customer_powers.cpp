@@ -115,7 +115,7 @@ void CustomerController::startMagicWandAnim(const CustomerTouchData& customer, c
     if (const auto view = getCustomerView(customer.slot)) view->orderBubble->showOrderBubbleAnim(wand.clipAnim);
 }
 
-// The dish appears when the wand has done its work. Meanwhile the chef may have been quicker.
+// The dish appears when the wand has done its work. Until then the guest stays, but the chef may be quicker.
 void CustomerController::startCustomerServeAction(const CustomerTouchData& customer, base::Callback<void(bool served)> swung) {
     const auto serve = [bubble = seats_[customer.slot].bubble, swung = std::move(swung),
                         guest = std::weak_ptr(getCustomer(customer.slot))] {
@@ -124,6 +124,7 @@ void CustomerController::startCustomerServeAction(const CustomerTouchData& custo
         swung(present && !present->ended() && present->serveOrder());
     };
     constexpr std::int64_t asLongAsItsClip = 1800;
+    getCustomer(customer.slot)->keepHeart(asLongAsItsClip);
     reel::TaskAnim::make(*kitchen.animList, {.wait = asLongAsItsClip})->addTask(base::guarded(this, serve));
 }
 
