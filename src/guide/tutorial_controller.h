@@ -22,12 +22,12 @@ public:
     explicit TutorialController(game::CorvaneContext& context);
     void connect();
 
-    bool isEnabled() const { return !pending_.empty(); }                       // somebody still has something to learn
-    bool isShowing() const { return model_.tutorialSequence() != nullptr; }    // much of the game stands back meanwhile
-    bool isEnding() const { return isShowing() && !model_.tutorialStep(); }    // with the next frame; nobody can learn anything until then
-    bool goesOn() const { return model_.tutorialStep() && !view_.hasStep(); }  // the next step begins with the next frame
-    void endTutorial();                                                        // at once, as if all its steps had been done
-    void breakOff();                                                           // at once, and it begins again when its time comes
+    bool isEnabled() const { return !pending_.empty(); }                     // somebody still has something to learn
+    bool isShowing() const { return model_.tutorialSequence() != nullptr; }  // much of the game stands back meanwhile
+    bool isEnding() const { return isShowing() && !model_.tutorialStep(); }  // with the next frame; nobody can learn anything until then
+    bool holdsChef() const { return isEnding() || view_.isThere(); }         // but not between two steps: he does what the first has wanted
+    void endTutorial();                                                      // at once, as if all its steps had been done
+    void breakOff();                                                         // at once, and it begins again when its time comes
     void skipAll();  // also those that are still to come: whoever plays knows how. "skip_tutorials" on the bus does the same
 
     void teachAgain(const content::TutorialSequenceVO& sequence);  // when its time comes next, whoever has had it

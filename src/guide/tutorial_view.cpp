@@ -125,6 +125,7 @@ void TutorialView::startTutorialSequence() {
     borderLayer_ = clips::RecyclableSprite::makeScaled(context_, context_.tutLayer.get(), "tutorialBorder");
     borderLayer_->mouseEnabled = borderLayer_->mouseChildren = false;
     speechLayer_ = clips::RecyclableSprite::make(context_.tutLayer.get(), "tutorialSpeech");
+    speechLayer_->mouseEnabled = false;  // the scrim below takes the taps, as long as it does
     animList_ = context_.pauseAnimControl->attachAnimList(this, nullptr, true);
     context_.stage->aim = [this](stage::Point finger) { return aim(finger); };
     context_.tutLayer->addEventListener(stage::events::tooSoon, base::on<&TutorialView::tappedTooSoon>(this));
@@ -206,7 +207,7 @@ bool TutorialView::watch() {
 }
 
 bool TutorialView::isThere() const {
-    return (step_->highlightObject.empty() || isSeen(highlighted_)) && (step_->clickObject.empty() || isSeen(clickObject_));
+    return step_ && (step_->highlightObject.empty() || isSeen(highlighted_)) && (step_->clickObject.empty() || isSeen(clickObject_));
 }
 
 // The hole doesn't lead to it any more. Buttons move a little when they are pressed.

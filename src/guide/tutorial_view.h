@@ -43,13 +43,12 @@ public:
     void startTutorialStep(const content::TutorialStepVO& step);
     void endTutorialStep();
     void endTutorialSequence();
-    bool hasStep() const { return step_; }
+    bool isThere() const;                                            // what the step points at
     bool handleItemClicked(const stage::DisplayObject& item) const;  // the tap is what the step wants
     stage::Container* nextButton() const;                            // null when it has none
 
 private:
     bool watch();
-    bool isThere() const;
     bool hasLeft() const;
     bool isCovered() const;
     void search();

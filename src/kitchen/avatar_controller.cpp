@@ -31,7 +31,7 @@ namespace kitchen {
 
 void ActionQueue::addGoToAction(TouchData touchData, stage::Point loc, stage::Point checkGlobalPos, std::optional<stage::Point> finger) {
     const guide::TutorialController& lessons = *kitchen_.context.tutorials;
-    const bool waits = lessons.isShowing() && !lessons.goesOn();
+    const bool waits = lessons.holdsChef();
     const auto before = std::ranges::find(aside_, touchData, &ActionData::touchData);
     const bool isInLine = before != aside_.end();
     ActionData told{.touchData = std::move(touchData), .loc = loc, .checkGlobalPos = checkGlobalPos, .finger = finger};
@@ -41,7 +41,7 @@ void ActionQueue::addGoToAction(TouchData touchData, stage::Point loc, stage::Po
 
     if (waits) {
         if (!isInLine || !lessons.isEnding()) aside_.push_back(std::move(told));
-        return;
+        return refreshCheckMarks();
     }
     if (isInLine) aside_.erase(before);
     actions_.push_back(std::move(told));
@@ -67,8 +67,8 @@ void ActionQueue::setAllAside(const ActionData* inProgress) {
     std::deque<ActionData> all = std::exchange(actions_, {});
     if (inProgress) all.push_front(*inProgress);
     all.insert(all.end(), aside_.begin(), aside_.end());
-    clearAllActions();
     aside_ = std::move(all);
+    refreshCheckMarks();
 }
 
 void ActionQueue::takeUpAgain() {
@@ -77,10 +77,12 @@ void ActionQueue::takeUpAgain() {
     tryNextAction();
 }
 
-// The first mark belongs to what he is doing, the others to what waits.
-ActionData* ActionQueue::marked(int idx) {
-    if (idx == 0) return avatar_.action();
-    return idx <= static_cast<int>(actions_.size()) ? &actions_[idx - 1] : nullptr;
+// The first mark belongs to what he is doing, the others to what waits, also for the end of a lesson.
+ActionData* ActionQueue::marked(std::size_t idx) {
+    if (ActionData* const now = avatar_.action(); now && idx-- == 0) return now;
+    if (idx < actions_.size()) return &actions_[idx];
+    idx -= actions_.size();
+    return idx < aside_.size() ? &aside_[idx] : nullptr;
 }
 
 // Several actions at one place share the mark of the first. A single action needs no number.
@@ -91,7 +93,7 @@ void ActionQueue::refreshCheckMarks() {
         if (!action) continue;
         int first = 0;
         while (first < i && !(marked(first) && marked(first)->checkGlobalPos == action->checkGlobalPos)) ++first;
-        kitchen_.view->refreshCheckMark(first, !actions_.empty(), action->checkGlobalPos, first < i);
+        kitchen_.view->refreshCheckMark(first, marked(1) != nullptr, action->checkGlobalPos, first < i);
     }
 }
 
@@ -183,9 +185,9 @@ void AvatarController::act() {
 // A lesson needs him for what it shows. Afterwards he does the rest of his line, and what was tapped before anybody could see the lesson.
 void AvatarController::stopForLesson() {
     if (finishing_) return queue_.clearAllActions();  // the result waits for the end of that
-    queue_.setAllAside(acts_ ? nullptr : action());
+    const auto inProgress = std::exchange(action_, {});
+    queue_.setAllAside(inProgress && !acts_ ? &*inProgress : nullptr);
     walk_->clearAnims();
-    action_.reset();
     view_->stand();
     reel::TaskAnim::make(*kitchen.animList)->addTask([this] {
         if (context.tutorials->isShowing()) return true;

@@ -35,7 +35,7 @@ public:
     int actionQueueLimit() const { return limit_; }  // so many of them have a check mark
 
 private:
-    ActionData* marked(int idx);
+    ActionData* marked(std::size_t idx);
     void refreshCheckMarks();
 
     Kitchen& kitchen_;

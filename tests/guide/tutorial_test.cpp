@@ -704,6 +704,7 @@ TEST_F(KitchenLessonTest, WhatIsTappedAsALessonComesIsDoneInItsOrder) {
         for (int comes = 50; comes < 1000; comes += 100) {
             SCOPED_TRACE(std::to_string(burns) + " " + std::to_string(comes));
             enterAlone("land001_lvl0003");
+            *platform->random = base::Random(1);  // these guests order once
             for (int seat = 0; seat < 2; ++seat) kitchen().customers->makeCustomer(true);
             platform->step(3000);
             platform->step(3000);
@@ -712,7 +713,11 @@ TEST_F(KitchenLessonTest, WhatIsTappedAsALessonComesIsDoneInItsOrder) {
             values().setPlayerScalar("tut_customer_order_p_soda", 0);
             values().setPlayerScalar("tut_product_made_p_soda", 1);
             values().setPlayerScalar("tut_seq_soda_poured", 0);
+            values().setPlayerScalar("tut_product_made_p_BURNED", 0);
             forget(burns ? "tut_seq_burnt" : "tut_seq_soda");
+            const auto& fryer = *kitchen().machines->getMachinesByType("typ_fryer").front();
+            tap(middleOf("btn_fryer_1"));
+            platform->step(2000);
             kitchen::AvatarController& chef = *kitchen().avatar;
             chef.giveAvatarProduct(dish("p_fries"));
             const auto& guests = *kitchen().customers;
@@ -720,10 +725,12 @@ TEST_F(KitchenLessonTest, WhatIsTappedAsALessonComesIsDoneInItsOrder) {
                                                  middleOf("app_soda"), guests.getCustomerView(1)->orderBubble->middle()};
             for (int time = 0; time < 1000; time += 10) {
                 if (time % 250 == 0) tap(taps[time / 250]);
-                if (time == comes) values().setPlayerScalar(burns ? "tut_product_made_p_BURNED" : "tut_customer_order_p_soda", 1);
+                if (time == comes && burns) fryer.modifierList->addModifier("instant_burn", 1);
+                if (time == comes && !burns) values().setPlayerScalar("tut_customer_order_p_soda", 1);
                 platform->step(10);
             }
             platform->step(1000);
+            EXPECT_TRUE(world().tutorials->isShowing() || !burns);
             world().tutorials->endTutorial();
             platform->step(5000);
             for (int f = 0; f < 500 && chef.isAvatarBusy(); ++f) platform->step(17);
