@@ -545,30 +545,18 @@ TEST_F(TapsTest, ToppingsComeInAnyOrderUnlessThatSpoilsAnOrder) {
     }
 }
 
-TEST_F(TapsTest, TwoQuickTapsOnADishTakeAnotherOneOnlyForAnotherGuest) {
-    const struct {
-        const char *first, *second;  // what they have ordered
-        std::size_t taken;
-    } cases[] = {{"i_potato", "i_potato", 2}, {"i_potato", "i_onion", 1}, {"i_onion", "i_onion", 1}};
-    for (const auto& [first, second, taken] : cases)
-        for (const bool early : {false, true}) {
-            SCOPED_TRACE(std::string(first) + ", " + second + (early ? ", done between the taps" : ""));
-            openWithGuests();
-            const auto fries = [&](const char* of) {
-                return kitchen().products->createProduct("p_fries", {{*world().metaData, "c_fries", of}});
-            };
-            for (int seat = 0; seat < 4; ++seat) kitchen().customers->changeCustomerOrder(seat, dish("p_soda"));
-            kitchen().customers->changeCustomerOrder(0, fries(first));
-            kitchen().customers->changeCustomerOrder(1, fries(second));
-            const auto& fryer = machineOf("app_fryer");
-            fryer.modifierList->addModifier("mod_bonus_serving", 2);
-            tap(middleOf("btn_fryer_1"));
-            letTheChefFinish();
-            while (early ? fryer.cooking().timeLeft() > 100 : fryer.state() == AbstractMachine::STATE_WORKING) platform->step(17);
-            tapTwice(middleOf("typ_fryer"));
-            letTheChefFinish();
-            EXPECT_EQ(kitchen().avatar->getAvatarProducts().size(), taken);
-        }
+TEST_F(TapsTest, TwoQuickTapsOnADishTakeTwoPortionsAlsoIfItIsDoneBetweenThem) {
+    for (const bool early : {false, true}) {
+        openWithGuests();
+        const auto& fryer = machineOf("app_fryer");
+        fryer.modifierList->addModifier("mod_bonus_serving", 2);
+        tap(middleOf("btn_fryer_1"));
+        letTheChefFinish();
+        while (early ? fryer.cooking().timeLeft() > 100 : fryer.state() == AbstractMachine::STATE_WORKING) platform->step(17);
+        tapTwice(middleOf("typ_fryer"));
+        letTheChefFinish();
+        EXPECT_EQ(kitchen().avatar->getAvatarProducts().size(), 2) << early;
+    }
 }
 
 TEST_F(TapsTest, TwoQuickTapsOnABurgerServeTwoGuestsWithWhatTheChefBrings) {
@@ -601,17 +589,15 @@ TEST_F(TapsTest, HeWaitsForTheDoughnutThoughHeHasWhatComesWithIt) {
     EXPECT_EQ(chef.getAvatarProducts().back()->productUID(), "p_doughnut");
 }
 
-TEST_F(TapsTest, TwoTapsOnAMachineFetchTwoPortionsForTwoGuestsWhereverTheyMeetIt) {
-    for (const char* const place : {"btn_fryer_1", "typ_fryer"})
-        for (const int guests : {1, 2}) {
-            openWithGuests("land001_lvl0003");
-            for (int seat = 0; seat < 4; ++seat) kitchen().customers->changeCustomerOrder(seat, dish(seat < guests ? "p_fries" : "p_soda"));
-            tap(middleOf("btn_fryer_1"));
-            platform->step(7000);
-            tapTwice(middleOf(place), 200);
-            letTheChefFinish();
-            EXPECT_EQ(kitchen().avatar->getAvatarProducts().size(), guests) << place;
-        }
+TEST_F(TapsTest, TwoTapsOnAMachineFetchTwoPortionsWhereverTheyMeetIt) {
+    for (const char* const place : {"btn_fryer_1", "typ_fryer"}) {
+        openWithGuests("land001_lvl0003");
+        tap(middleOf("btn_fryer_1"));
+        platform->step(7000);
+        tapTwice(middleOf(place), 200);
+        letTheChefFinish();
+        EXPECT_EQ(kitchen().avatar->getAvatarProducts().size(), 2) << place;
+    }
 }
 
 TEST_F(TapsTest, HePutsDownWhatGuestsNeedLeastAndOfEqualsWhatHeHasTakenLast) {

@@ -160,7 +160,7 @@ bool AbstractMachine::doAction(Tap tap) {
     return all() != before;
 }
 
-// What takes time lay there before the first tap. Of that he takes another portion only for another guest.
+// What takes time lay there before the first tap.
 void AbstractMachine::doAgain(Tap tap) {
     if (!tap || isMachineBusy()) return;
     const bool isReady = state_ == STATE_READY && !matched_.empty();  // and not put down there, as on a plate
@@ -168,7 +168,7 @@ void AbstractMachine::doAgain(Tap tap) {
     const auto isRaw = [](const Product& carried) { return carried.productVO().defaultWait == 0; };
     if ((isNew || isBegun) && carriesOne(isRaw) && doAction(tap)) return;
     const MachineTouchData whole(machineVO);
-    if (isReady && (isNew || isWanted(true))) doAction(&whole);
+    if (isReady) doAction(&whole);
 }
 
 AbstractMachine::Products AbstractMachine::nextDishes() const {
