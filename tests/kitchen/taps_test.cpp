@@ -600,17 +600,16 @@ TEST_F(TapsTest, TwoTapsOnAMachineFetchTwoPortionsWhereverTheyMeetIt) {
     }
 }
 
-TEST_F(TapsTest, HePutsDownWhatGuestsNeedLeastAndOfEqualsWhatHeHasTakenLast) {
+TEST_F(TapsTest, HePutsDownWhatNobodyNeedsAndThrowsAwayAPattyRatherThanABurger) {
     openWithGuests();
     AvatarController& chef = *kitchen().avatar;
     const struct {
-        const char *ordered, *first, *last, *left;
-    } cases[] = {{"p_burger", "p_burger", "p_soda", "p_burger"},   {"p_burger", "p_soda", "p_burger", "p_burger"},
-                 {"p_burger", "p_cookie", "p_burger", "p_burger"}, {"p_fries", "p_burger", "p_patty", "p_burger"},
-                 {"p_fries", "p_patty", "p_burger", "p_burger"},   {"p_fries", "p_burger", "p_soda", "p_burger"},
-                 {"p_fries", "p_soda", "p_burger", "p_soda"}};
-    for (const auto& [ordered, first, last, left] : cases)
-        for (const char* const place : {"app_trash", "app_plate"}) {
+        const char *ordered, *first, *last, *leftByBin, *leftByPlate;
+    } cases[] = {{"p_burger", "p_burger", "p_soda", "p_burger", "p_burger"},   {"p_burger", "p_soda", "p_burger", "p_burger", "p_burger"},
+                 {"p_burger", "p_cookie", "p_burger", "p_burger", "p_burger"}, {"p_fries", "p_burger", "p_patty", "p_burger", "p_patty"},
+                 {"p_fries", "p_patty", "p_burger", "p_burger", "p_burger"},   {"p_fries", "p_burger", "p_soda", "p_soda", "p_soda"}};
+    for (const auto& [ordered, first, last, leftByBin, leftByPlate] : cases)
+        for (const auto& [place, left] : {std::pair{"app_trash", leftByBin}, {"app_plate", leftByPlate}}) {
             SCOPED_TRACE(std::string(place) + ": " + first + " and " + last);
             for (int seat = 0; seat < 4; ++seat) kitchen().customers->changeCustomerOrder(seat, dish(ordered));
             for (const char* const uid : {first, last}) chef.giveAvatarProduct(dish(uid));

@@ -324,14 +324,14 @@ std::shared_ptr<Product> AbstractMachine::findCarried(const Wanted& wanted) cons
     return found == carried.end() ? nullptr : *found;
 }
 
-std::shared_ptr<Product> AbstractMachine::findSpare() const {
-    const auto worth = [this](const std::shared_ptr<Product>& carried) {
+std::shared_ptr<Product> AbstractMachine::findSpare(bool forGood) const {
+    const auto worth = [this, forGood](const std::shared_ptr<Product>& carried) {
         if (kitchen.customers->countWhoNeed(*carried) > 0) return 2;
-        return carried->productVO().hasTag("@bene") || factory.isOnMenu(carried->productUID()) ? 1 : 0;
+        return !forGood || carried->productVO().hasTag("@bene") || factory.isOnMenu(carried->productUID()) ? 1 : 0;
     };
     const auto& carried = avatar.getAvatarProducts();
     const auto isLess = [&](const auto& one, const auto& other) { return worth(one) < worth(other); };
-    return carried.empty() ? nullptr : *std::min_element(carried.rbegin(), carried.rend(), isLess);
+    return carried.empty() ? nullptr : *std::min_element(carried.begin(), carried.end(), isLess);
 }
 
 std::shared_ptr<Product> AbstractMachine::takeCarried(const Wanted& wanted) {

@@ -132,7 +132,8 @@ protected:
     // A dish in the chef's hands, the main hand first. Null when he has none of these.
     using Wanted = std::function<bool(const Product& carried)>;
     std::shared_ptr<Product> findCarried(const Wanted& wanted) const;
-    std::shared_ptr<Product> findSpare() const;  // what guests need least, and of equals the one that he has taken last
+    // What no guest needs: for good rather a patty than a burger. Of equals it is what the main hand holds.
+    std::shared_ptr<Product> findSpare(bool forGood) const;
     std::shared_ptr<Product> takeCarried(const Wanted& wanted);
     bool carriesOne(const Wanted& wanted) const { return findCarried(wanted) != nullptr; }
     static bool anything(const Product&) { return true; }

@@ -455,7 +455,7 @@ const Product* MachineStorage::freeProduct() const { return isProductOrdered_ ||
 double MachineStorage::orderProbability() const { return kitchen.machines->getMachineProbabilityBonus(machineVO); }
 
 SharedProduct MachineStorage::takeSpare() {
-    const SharedProduct spare = findSpare();
+    const SharedProduct spare = findSpare(false);
     return spare ? avatar.removeAvatarProduct(*spare) : nullptr;
 }
 
@@ -483,7 +483,7 @@ void MachineRemove::doActionWaiting(Tap) {
     if (std::any_of(thrown.begin(), thrown.end(), isBurned))
         std::erase_if(thrown, [&](const SharedProduct& product) { return !isBurned(product); });
     else
-        thrown = {findSpare()};
+        thrown = {findSpare(true)};
 
     thrown_ = thrown.front();
     kitchen.context.audio->play("snd_trash_can");
