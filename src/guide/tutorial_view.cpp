@@ -125,7 +125,7 @@ void TutorialView::startTutorialSequence() {
     borderLayer_ = clips::RecyclableSprite::makeScaled(context_, context_.tutLayer.get(), "tutorialBorder");
     borderLayer_->mouseEnabled = borderLayer_->mouseChildren = false;
     speechLayer_ = clips::RecyclableSprite::make(context_.tutLayer.get(), "tutorialSpeech");
-    speechLayer_->mouseEnabled = false;  // the scrim below takes the taps, as long as it does
+    speechLayer_->mouseEnabled = false;
     animList_ = context_.pauseAnimControl->attachAnimList(this, nullptr, true);
     context_.stage->aim = [this](stage::Point finger) { return aim(finger); };
     context_.tutLayer->addEventListener(stage::events::tooSoon, base::on<&TutorialView::tappedTooSoon>(this));

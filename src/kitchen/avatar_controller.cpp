@@ -39,7 +39,7 @@ void ActionQueue::addGoToAction(TouchData touchData, stage::Point loc, stage::Po
     if (isSame && finger && ((waits && isInLine) || avatar_.idleFor() < stage::doubleTap))
         told.again = kitchen_.context.stage->sinceSameTap();
 
-    if (waits) {
+    if (waits) {  // what he was told before keeps its place, also if the lesson has asked for it
         if (!isInLine || !lessons.isEnding()) aside_.push_back(std::move(told));
         return refreshCheckMarks();
     }
@@ -119,7 +119,7 @@ void AvatarController::init(reel::AnimList& animList) {
 void AvatarController::render(stage::Container* layer) {
     view_->render(*layer, *kitchen.animList);
     walk_ = kitchen.animList->addNested(view_->displayObj());
-    if (context.tutorials->isShowing()) stopForLesson();
+    if (context.tutorials->isShowing()) stopForLesson();  // the level has begun anew meanwhile
 }
 
 void AvatarController::connectElement(IKitchenUserControl& userControl) { view_->connectElement(userControl); }

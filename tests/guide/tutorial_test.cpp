@@ -739,6 +739,23 @@ TEST_F(KitchenLessonTest, WhatIsTappedAsALessonComesIsDoneInItsOrder) {
         }
 }
 
+TEST_F(KitchenLessonTest, WhoStartsTheLevelAnewDuringALessonCooksAfterIt) {
+    enter("land001_lvl0004");
+    forget("tut_seq_wand_later");
+    values().setPlayerScalar("tut_seq_wand", 0);
+    values().setPlayerScalar("pu_magic_wand", 1);
+    values().setPlayerScalar("tut_level_started_land001_lvl0003", 1);
+    ASSERT_TRUE(world().tutorials->isShowing());
+    world().kitchenController->restartLevel();
+    world().kitchenController->reInit();
+    ASSERT_TRUE(waitForKitchen());
+    platform->step(200);
+    tap(middleOf("btn_grill_1"));
+    world().tutorials->endTutorial();
+    platform->step(3000);
+    EXPECT_TRUE(kitchen().machines->getMachinesByType("typ_grill").front()->isMachineBusy());
+}
+
 TEST_F(KitchenLessonTest, WhoHoldsOnlyWhatNobodyWantsLearnsWhereItGoesUnlessHeKnows) {
     const char *const lesson = "tut_seq_bin", *const used = "tut_use_machine_app_trash";
     enterAlone("land001_lvl0004");

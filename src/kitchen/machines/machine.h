@@ -136,7 +136,6 @@ protected:
     std::shared_ptr<Product> findSpare(bool forGood) const;
     std::shared_ptr<Product> takeCarried(const Wanted& wanted);
     bool carriesOne(const Wanted& wanted) const { return findCarried(wanted) != nullptr; }
-    static bool anything(const Product&) { return true; }
 
     Kitchen& kitchen;
     AvatarController& avatar;
