@@ -127,8 +127,11 @@ void TutorialView::startTutorialSequence() {
     speechLayer_ = clips::RecyclableSprite::make(context_.tutLayer.get(), "tutorialSpeech");
     speechLayer_->mouseEnabled = false;
     animList_ = context_.pauseAnimControl->attachAnimList(this, nullptr, true);
-    context_.stage->aim = [this](stage::Point finger) { return aim(finger); };
-    context_.tutLayer->addEventListener(stage::events::tooSoon, base::on<&TutorialView::tappedTooSoon>(this));
+    context_.stage->aim = [this](stage::Point finger) {
+        if (!isNoticed())
+            shownAt_ = std::max(shownAt_, time() + stage::toLookUp - stage::toNotice);  // whoever goes on tapping hasn't looked
+        return aim(finger);
+    };
     hide();
 }
 
@@ -156,7 +159,6 @@ void TutorialView::endTutorialStep() {
 void TutorialView::endTutorialSequence() {
     endTutorialStep();
     context_.stage->aim = nullptr;
-    context_.tutLayer->removeEventListener(stage::events::tooSoon, base::on<&TutorialView::tappedTooSoon>(this));
     animList_->destroy(this);
     context_.tutLayer->removeChildren();
     animList_ = nullptr;

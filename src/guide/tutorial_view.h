@@ -1,5 +1,4 @@
 #pragma once
-#include <algorithm>
 #include <cstdint>
 #include <memory>
 #include <optional>
@@ -57,7 +56,6 @@ private:
     void hide();
     bool isNoticed() const { return shown_ && time() - shownAt_ >= stage::toNotice; }
     bool takesTaps() const;
-    void tappedTooSoon() { shownAt_ = std::max(shownAt_, time() + stage::toLookUp - stage::toNotice); }
     stage::Point aim(stage::Point finger) const;
     bool isWanted(stage::Point place) const;
     bool meetsHighlighted(stage::Point place) const;
