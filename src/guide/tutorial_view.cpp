@@ -125,7 +125,6 @@ void TutorialView::startTutorialSequence() {
     borderLayer_ = clips::RecyclableSprite::makeScaled(context_, context_.tutLayer.get(), "tutorialBorder");
     borderLayer_->mouseEnabled = borderLayer_->mouseChildren = false;
     speechLayer_ = clips::RecyclableSprite::make(context_.tutLayer.get(), "tutorialSpeech");
-    speechLayer_->mouseEnabled = false;
     animList_ = context_.pauseAnimControl->attachAnimList(this, nullptr, true);
     context_.stage->aim = [this](stage::Point finger) {
         if (!isNoticed())
@@ -170,6 +169,7 @@ void TutorialView::endTutorialSequence() {
 // In each frame of a step.
 bool TutorialView::watch() {
     scrimLayer_->mouseEnabled = takesTaps();
+    speechLayer_->mouseEnabled = isNoticed();
     if (auto* const next = nextButton()) next->counts = isNoticed();
     if (const bool covered = isCovered(); covered || !context_.tutLayer->visible) {
         hide();
@@ -259,8 +259,10 @@ bool TutorialView::meetsHighlighted(stage::Point place) const {
 
 // Taps
 
-// In the rush it takes a moment. Between two steps nobody knows yet what the next one wants.
-bool TutorialView::takesTaps() const { return !context_.nativeShell->game.isLevelPlaying() || !step_ || isNoticed(); }
+// Between two steps nobody knows yet what the next one wants.
+bool TutorialView::takesTaps() const {
+    return !context_.nativeShell->game.isLevelPlaying() || !step_ || (isNoticed() && step_->nextBtn.empty());
+}
 
 stage::Container* TutorialView::nextButton() const {
     auto* const next = byName<stage::Container>(TUT_NEXT_BTN_NAME, speechLayer_.get());
@@ -276,7 +278,7 @@ bool TutorialView::isWanted(stage::Point place) const {
 // Fingers are large: one that comes down in the hole, or nearly, and misses what the step wants, means the middle of the hole.
 stage::Point TutorialView::aim(stage::Point finger) const {
     const auto* const border = byName("border", borderLayer_.get());
-    if (!border || clickObject_.expired() || isWanted(finger)) return finger;
+    if (!border || clickObject_.expired() || !step_->nextBtn.empty() || isWanted(finger)) return finger;
     const stage::Rect hole = border->bounds(*context_.stage);
     const stage::Point edge = clips::ViewUtils::getClosestPoint(*border, *context_.stage, finger.x, finger.y);
     const bool isNear = hole.contains(finger) || (context_.stage->fingers && stage::Tap::areNear(edge, finger, stage::fingerReach));
@@ -398,7 +400,7 @@ void TutorialView::addSpeech() const {
         clips::ViewUtils::setText(context_.systemContext, button, "txt_btn", step_->nextBtn);
         touchControl_.connectItem(button);
     }
-    speech->mouseEnabled = false;  // the scrim below takes the taps, as long as it does
+    speech->mouseEnabled = false;  // its layer takes the taps, once it can have been seen
     for (const auto& part : speech->children())
         if (part->name != TUT_NEXT_BTN_NAME) part->mouseEnabled = false;
     fitBubble(*speech, context_.systemContext.text(step_->speechText), !step_->nextBtn.empty());

@@ -127,7 +127,7 @@ void KitchenMouseControlOptimized::handleMouseUp(const stage::Event& event) {
 // In a pause only the display can be tapped, unless a power-up waits for a guest. Who sweeps up coins and ends on the display means
 // the coins.
 bool KitchenMouseControlOptimized::counts(const Element& element) const {
-    if (element.type == ctHUD) return wasPressed(element);
+    if (element.type == ctHUD) return wasPressed(element) && !context_.tutorials->isRead();
     return !paused() || kitchen_.powerUps->powerupClicked;
 }
 
