@@ -26,7 +26,6 @@ public:
     bool isShowing() const { return model_.tutorialSequence() != nullptr; }  // much of the game stands back meanwhile
     bool isEnding() const { return isShowing() && !model_.tutorialStep(); }  // with the next frame; nobody can learn anything until then
     bool holdsChef() const { return isEnding() || view_.isThere(); }         // but not between two steps: he does what the first has wanted
-    bool isRead() const { return view_.isNoticed(); }                        // the player can tell the chef what to do next, and no more
     void endTutorial();                                                      // at once, as if all its steps had been done
     void breakOff();                                                         // at once, and it begins again when its time comes
     void skipAll();  // also those that are still to come: whoever plays knows how. "skip_tutorials" on the bus does the same
@@ -36,6 +35,7 @@ public:
     // What the step waits for: a tap on it, or a finger that sweeps over it.
     bool wants(const stage::DisplayObject& item) const { return view_.handleItemClicked(item); }
     void handleItemClicked(stage::DisplayObject& item);
+    bool leavesToChef(const stage::DisplayObject& tapped) const { return view_.leavesToChef(tapped); }
     const stage::Container* nextButton() const { return view_.nextButton(); }
 
 private:

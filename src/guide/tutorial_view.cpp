@@ -127,10 +127,10 @@ void TutorialView::startTutorialSequence() {
     speechLayer_ = clips::RecyclableSprite::make(context_.tutLayer.get(), "tutorialSpeech");
     animList_ = context_.pauseAnimControl->attachAnimList(this, nullptr, true);
     context_.stage->aim = [this](stage::Point finger) {
-        if (!isNoticed())
-            shownAt_ = std::max(shownAt_, time() + stage::toLookUp - stage::toNotice);  // whoever goes on tapping hasn't looked
+        if (!takesTaps()) tappedTooSoon();
         return aim(finger);
     };
+    context_.tutLayer->addEventListener(stage::events::tooSoon, base::on<&TutorialView::tappedTooSoon>(this));
     hide();
 }
 
@@ -158,6 +158,7 @@ void TutorialView::endTutorialStep() {
 void TutorialView::endTutorialSequence() {
     endTutorialStep();
     context_.stage->aim = nullptr;
+    context_.tutLayer->removeEventListener(stage::events::tooSoon, base::on<&TutorialView::tappedTooSoon>(this));
     animList_->destroy(this);
     context_.tutLayer->removeChildren();
     animList_ = nullptr;
@@ -259,10 +260,10 @@ bool TutorialView::meetsHighlighted(stage::Point place) const {
 
 // Taps
 
-// Between two steps nobody knows yet what the next one wants.
-bool TutorialView::takesTaps() const {
-    return !context_.nativeShell->game.isLevelPlaying() || !step_ || (isNoticed() && step_->nextBtn.empty());
-}
+// In the rush it takes a moment. Between two steps nobody knows yet what the next one wants.
+bool TutorialView::takesTaps() const { return !context_.nativeShell->game.isLevelPlaying() || !step_ || isNoticed(); }
+
+bool TutorialView::leavesToChef(const stage::DisplayObject& tapped) const { return &tapped == scrimLayer_.get() && nextButton(); }
 
 stage::Container* TutorialView::nextButton() const {
     auto* const next = byName<stage::Container>(TUT_NEXT_BTN_NAME, speechLayer_.get());
@@ -278,7 +279,7 @@ bool TutorialView::isWanted(stage::Point place) const {
 // Fingers are large: one that comes down in the hole, or nearly, and misses what the step wants, means the middle of the hole.
 stage::Point TutorialView::aim(stage::Point finger) const {
     const auto* const border = byName("border", borderLayer_.get());
-    if (!border || clickObject_.expired() || !step_->nextBtn.empty() || isWanted(finger)) return finger;
+    if (!border || clickObject_.expired() || isWanted(finger)) return finger;
     const stage::Rect hole = border->bounds(*context_.stage);
     const stage::Point edge = clips::ViewUtils::getClosestPoint(*border, *context_.stage, finger.x, finger.y);
     const bool isNear = hole.contains(finger) || (context_.stage->fingers && stage::Tap::areNear(edge, finger, stage::fingerReach));

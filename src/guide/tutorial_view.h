@@ -1,4 +1,5 @@
 #pragma once
+#include <algorithm>
 #include <cstdint>
 #include <memory>
 #include <optional>
@@ -30,8 +31,8 @@ class TutorialTouchControl;
 // when it has gone or moved on. When a popup covers it, the step stands aside until the player has closed that.
 //
 // What the step waits for can be tapped as soon as it is there, though the hole shows only once it stands still. And lessons come while the
-// player cooks: until he can have noticed one, it lets all taps through to the kitchen. One with a next button waits for none of them, and
-// goes on letting those through that are for the chef, who does them afterwards.
+// player cooks: until he can have noticed one, it lets all taps through to the kitchen. Beside the words of one with a next button he can
+// tell the chef what to do afterwards.
 class TutorialView : public base::Object {
 public:
     // `stuck` hears that it hasn't come for so long that the player had better go on without the tutorial.
@@ -43,9 +44,9 @@ public:
     void startTutorialStep(const content::TutorialStepVO& step);
     void endTutorialStep();
     void endTutorialSequence();
-    bool isThere() const;  // what the step points at
-    bool isNoticed() const { return shown_ && time() - shownAt_ >= stage::toNotice; }
+    bool isThere() const;                                            // what the step points at
     bool handleItemClicked(const stage::DisplayObject& item) const;  // the tap is what the step wants
+    bool leavesToChef(const stage::DisplayObject& tapped) const;     // he does afterwards what lies below
     stage::Container* nextButton() const;                            // null when it has none
 
 private:
@@ -56,7 +57,9 @@ private:
     bool standsStill();
     void show();
     void hide();
+    bool isNoticed() const { return shown_ && time() - shownAt_ >= stage::toNotice; }
     bool takesTaps() const;
+    void tappedTooSoon() { shownAt_ = std::max(shownAt_, time() + stage::toLookUp - stage::toNotice); }
     stage::Point aim(stage::Point finger) const;
     bool isWanted(stage::Point place) const;
     bool meetsHighlighted(stage::Point place) const;

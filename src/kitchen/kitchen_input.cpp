@@ -70,8 +70,10 @@ private:
     using Wanted = bool (*)(const Element&);
     static bool anything(const Element& element) { return element.type != ctAvatar; }
     static bool isMachine(const Element& element) { return element.type == ctMachine || element.type == ctMachineButton; }
+    static bool isForChef(const Element& element) { return isMachine(element) || element.type == ctCustomerBubble; }
 
     void handleMouseUp(const stage::Event& event);
+    void handleLessonTap(const stage::Event& event);
     void handleMouseMove(const stage::Event& event);
     const Element* metAt(stage::Point point, Wanted wanted) const;
     const Element* meantAt(stage::Point finger, Wanted wanted) const;
@@ -97,6 +99,7 @@ void KitchenMouseControlOptimized::Reset() {
     layer_->knowsPlaces = true;
     layer_->addEventListener(stage::events::mouseUp, base::on<&KitchenMouseControlOptimized::handleMouseUp>(this));
     layer_->addEventListener(stage::events::mouseMove, base::on<&KitchenMouseControlOptimized::handleMouseMove>(this));
+    context_.tutLayer->addEventListener(stage::events::click, base::on<&KitchenMouseControlOptimized::handleLessonTap>(this));
 }
 
 void KitchenMouseControlOptimized::ClearUserControl() {
@@ -105,6 +108,7 @@ void KitchenMouseControlOptimized::ClearUserControl() {
     if (!layer) return;
     layer->removeEventListener(stage::events::mouseUp, base::on<&KitchenMouseControlOptimized::handleMouseUp>(this));
     layer->removeEventListener(stage::events::mouseMove, base::on<&KitchenMouseControlOptimized::handleMouseMove>(this));
+    context_.tutLayer->removeEventListener(stage::events::click, base::on<&KitchenMouseControlOptimized::handleLessonTap>(this));
 }
 
 bool KitchenMouseControlOptimized::hears(const stage::Event& event) const {
@@ -124,10 +128,17 @@ void KitchenMouseControlOptimized::handleMouseUp(const stage::Event& event) {
     reachFor(met ? met->type : ctMachine, thing);
 }
 
+// A lesson that is only to be read lies over the kitchen. What is tapped beside its words the chef does afterwards.
+void KitchenMouseControlOptimized::handleLessonTap(const stage::Event& event) {
+    if (!hears(event) || !context_.tutorials->leavesToChef(*event.target) || paused() || kitchen_.powerUps->powerupClicked) return;
+    const Element* const met = meantAt(event.position, isForChef);
+    if (met) reachFor(met->type, isMachine(*met) ? machineAt(event.position) : met->relatedObject);
+}
+
 // In a pause only the display can be tapped, unless a power-up waits for a guest. Who sweeps up coins and ends on the display means
 // the coins.
 bool KitchenMouseControlOptimized::counts(const Element& element) const {
-    if (element.type == ctHUD) return wasPressed(element) && !context_.tutorials->isRead();
+    if (element.type == ctHUD) return wasPressed(element);
     return !paused() || kitchen_.powerUps->powerupClicked;
 }
 

@@ -561,37 +561,37 @@ TEST_F(TutorialStepsTest, WhatTheChefWasToldBeforeALessonHeDoesAfterItAndNothing
     EXPECT_EQ(chef.actionQueue().getQueue().front().touchData, told[2]);
 }
 
-TEST_F(TutorialStepsTest, ALessonLetsTapsThroughToTheChefUnlessItWaitsForOneAndCanHaveBeenSeen) {
+TEST_F(TutorialStepsTest, UntilALessonInTheKitchenCanHaveBeenNoticedTheKitchenHearsTheTaps) {
     const stage::Point next = interrupt("tut_short"), grill = middleOf(*byName("btn_grill_1", platform->stage.get()));
     int heard = 0;
     world().systemContext.viewHarness->topLayer->addEventListener(stage::events::mouseUp, [&heard] { ++heard; });
-    const auto tapInARow = [this](const std::vector<stage::Point>& places) {
-        for (const stage::Point place : places) {
-            tap(place);
-            platform->step(200);
-        }
-    };
-    tapInARow({grill, next, grill, next, grill, grill});
-    EXPECT_EQ(heard, 4) << "but for those on the button";
+    for (const stage::Point place : {grill, next, grill, next, grill, grill, grill}) {  // whoever goes on tapping hasn't looked
+        tap(place);
+        platform->step(200);
+    }
+    EXPECT_EQ(heard, 5) << "but for those on the button";
+    platform->step(200);
+    tap(next);
     platform->step(1000);
     ASSERT_TRUE(showing()) << "nobody can have read it";
-    tapInARow({grill, middleOf(*shown("speech_text"))});
-    EXPECT_EQ(heard, 5) << "but not through its words";
-    tap(middleOf(*byName("btn_pause", platform->stage.get())));
-    platform->step(1000);
-    EXPECT_FALSE(world().viewMaster->popupShowing());
-    tap(next);
+    tap(grill);
+    EXPECT_EQ(heard, 5);
+    tap({next.x, next.y + 50});  // fingers slip
     platform->step(100);
     EXPECT_FALSE(showing());
+}
 
-    heard = 0;
-    tell("tut_b");
-    platform->step(500);
-    tapInARow({grill, grill, grill, grill, grill, grill});
-    EXPECT_EQ(heard, 6);
-    platform->step(600);
-    tap(grill);
-    EXPECT_EQ(heard, 6);
+TEST_F(TutorialStepsTest, WhatIsTappedBesideTheWordsOfALessonIsCookedAfterIt) {
+    const stage::Point next = interrupt("tut_short"), grill = middleOf(*byName("btn_grill_1", platform->stage.get()));
+    platform->step(1000);
+    const kitchen::Kitchen& kitchen = *world().kitchenController->kitchen();
+    for (const stage::Point place : {grill, middleOf(*byName("btn_pause", platform->stage.get())), next}) {
+        EXPECT_FALSE(kitchen.machines->getMachinesByType("typ_grill").front()->isMachineBusy());
+        tap(place);
+        platform->step(2000);
+        EXPECT_FALSE(world().viewMaster->popupShowing());
+    }
+    EXPECT_TRUE(kitchen.machines->getMachinesByType("typ_grill").front()->isMachineBusy());
 }
 
 TEST_F(TutorialStepsTest, WhoHasAnsweredALessonPausesTheLevelAtOnceAlsoWithTheOtherThumb) {
