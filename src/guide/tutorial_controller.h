@@ -35,7 +35,7 @@ public:
     // What the step waits for: a tap on it, or a finger that sweeps over it.
     bool wants(const stage::DisplayObject& item) const { return view_.handleItemClicked(item); }
     void handleItemClicked(stage::DisplayObject& item);
-    bool leavesToChef(const stage::DisplayObject& tapped) const { return view_.leavesToChef(tapped); }
+    bool isScrim(const stage::DisplayObject& item) const { return view_.isScrim(item); }  // it lies beside the words and the hole
     const stage::Container* nextButton() const { return view_.nextButton(); }
 
 private:

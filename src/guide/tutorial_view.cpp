@@ -126,10 +126,7 @@ void TutorialView::startTutorialSequence() {
     borderLayer_->mouseEnabled = borderLayer_->mouseChildren = false;
     speechLayer_ = clips::RecyclableSprite::make(context_.tutLayer.get(), "tutorialSpeech");
     animList_ = context_.pauseAnimControl->attachAnimList(this, nullptr, true);
-    context_.stage->aim = [this](stage::Point finger) {
-        if (!takesTaps()) tappedTooSoon();
-        return aim(finger);
-    };
+    context_.stage->aim = [this](stage::Point finger) { return aim(finger); };
     context_.tutLayer->addEventListener(stage::events::tooSoon, base::on<&TutorialView::tappedTooSoon>(this));
     hide();
 }
@@ -262,8 +259,6 @@ bool TutorialView::meetsHighlighted(stage::Point place) const {
 
 // In the rush it takes a moment. Between two steps nobody knows yet what the next one wants.
 bool TutorialView::takesTaps() const { return !context_.nativeShell->game.isLevelPlaying() || !step_ || isNoticed(); }
-
-bool TutorialView::leavesToChef(const stage::DisplayObject& tapped) const { return &tapped == scrimLayer_.get() && nextButton(); }
 
 stage::Container* TutorialView::nextButton() const {
     auto* const next = byName<stage::Container>(TUT_NEXT_BTN_NAME, speechLayer_.get());

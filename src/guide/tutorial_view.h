@@ -31,8 +31,7 @@ class TutorialTouchControl;
 // when it has gone or moved on. When a popup covers it, the step stands aside until the player has closed that.
 //
 // What the step waits for can be tapped as soon as it is there, though the hole shows only once it stands still. And lessons come while the
-// player cooks: until he can have noticed one, it lets all taps through to the kitchen. Beside the words of one with a next button he can
-// tell the chef what to do afterwards.
+// player cooks: until he can have noticed one, it lets all taps through to the kitchen.
 class TutorialView : public base::Object {
 public:
     // `stuck` hears that it hasn't come for so long that the player had better go on without the tutorial.
@@ -46,8 +45,8 @@ public:
     void endTutorialSequence();
     bool isThere() const;                                            // what the step points at
     bool handleItemClicked(const stage::DisplayObject& item) const;  // the tap is what the step wants
-    bool leavesToChef(const stage::DisplayObject& tapped) const;     // he does afterwards what lies below
-    stage::Container* nextButton() const;                            // null when it has none
+    bool isScrim(const stage::DisplayObject& item) const { return &item == scrimLayer_.get(); }
+    stage::Container* nextButton() const;  // null when it has none
 
 private:
     bool watch();

@@ -99,7 +99,7 @@ void KitchenMouseControlOptimized::Reset() {
     layer_->knowsPlaces = true;
     layer_->addEventListener(stage::events::mouseUp, base::on<&KitchenMouseControlOptimized::handleMouseUp>(this));
     layer_->addEventListener(stage::events::mouseMove, base::on<&KitchenMouseControlOptimized::handleMouseMove>(this));
-    context_.tutLayer->addEventListener(stage::events::click, base::on<&KitchenMouseControlOptimized::handleLessonTap>(this));
+    context_.tutLayer->addEventListener(stage::events::mouseUp, base::on<&KitchenMouseControlOptimized::handleLessonTap>(this));
 }
 
 void KitchenMouseControlOptimized::ClearUserControl() {
@@ -108,7 +108,7 @@ void KitchenMouseControlOptimized::ClearUserControl() {
     if (!layer) return;
     layer->removeEventListener(stage::events::mouseUp, base::on<&KitchenMouseControlOptimized::handleMouseUp>(this));
     layer->removeEventListener(stage::events::mouseMove, base::on<&KitchenMouseControlOptimized::handleMouseMove>(this));
-    context_.tutLayer->removeEventListener(stage::events::click, base::on<&KitchenMouseControlOptimized::handleLessonTap>(this));
+    context_.tutLayer->removeEventListener(stage::events::mouseUp, base::on<&KitchenMouseControlOptimized::handleLessonTap>(this));
 }
 
 bool KitchenMouseControlOptimized::hears(const stage::Event& event) const {
@@ -128,11 +128,11 @@ void KitchenMouseControlOptimized::handleMouseUp(const stage::Event& event) {
     reachFor(met ? met->type : ctMachine, thing);
 }
 
-// A lesson that is only to be read lies over the kitchen. What is tapped beside its words the chef does afterwards.
+// Whoever reads a lesson can tell the chef what to do after it, and no more. One without a next button waits for a certain tap.
 void KitchenMouseControlOptimized::handleLessonTap(const stage::Event& event) {
-    if (!hears(event) || !context_.tutorials->leavesToChef(*event.target) || paused() || kitchen_.powerUps->powerupClicked) return;
-    const Element* const met = meantAt(event.position, isForChef);
-    if (met) reachFor(met->type, isMachine(*met) ? machineAt(event.position) : met->relatedObject);
+    if (!context_.tutorials->nextButton() || !context_.tutorials->isScrim(*event.target)) return;
+    const Element* const met = meantAt(event.position, anything);
+    if (!met || isForChef(*met)) handleMouseUp(event);
 }
 
 // In a pause only the display can be tapped, unless a power-up waits for a guest. Who sweeps up coins and ends on the display means

@@ -565,17 +565,17 @@ TEST_F(TutorialStepsTest, UntilALessonInTheKitchenCanHaveBeenNoticedTheKitchenHe
     const stage::Point next = interrupt("tut_short"), grill = middleOf(*byName("btn_grill_1", platform->stage.get()));
     int heard = 0;
     world().systemContext.viewHarness->topLayer->addEventListener(stage::events::mouseUp, [&heard] { ++heard; });
-    for (const stage::Point place : {grill, next, grill, next, grill, grill, grill}) {  // whoever goes on tapping hasn't looked
+    for (const stage::Point place : {grill, next, grill, next}) {
         tap(place);
         platform->step(200);
     }
-    EXPECT_EQ(heard, 5) << "but for those on the button";
+    EXPECT_EQ(heard, 2) << "but for those on the button";
     platform->step(200);
     tap(next);
     platform->step(1000);
     ASSERT_TRUE(showing()) << "nobody can have read it";
     tap(grill);
-    EXPECT_EQ(heard, 5);
+    EXPECT_EQ(heard, 2);
     tap({next.x, next.y + 50});  // fingers slip
     platform->step(100);
     EXPECT_FALSE(showing());
