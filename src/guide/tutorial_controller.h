@@ -35,7 +35,9 @@ public:
     // What the step waits for: a tap on it, or a finger that sweeps over it.
     bool wants(const stage::DisplayObject& item) const { return view_.handleItemClicked(item); }
     void handleItemClicked(stage::DisplayObject& item);
-    bool isScrim(const stage::DisplayObject& item) const { return view_.isScrim(item); }  // it lies beside the words and the hole
+    bool isScrim(const stage::DisplayObject& item) const {
+        return view_.isScrim(item);
+    }  // it takes the taps that meet neither the hole nor "Next"
     const stage::Container* nextButton() const { return view_.nextButton(); }
 
 private:

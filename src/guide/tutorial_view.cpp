@@ -125,6 +125,7 @@ void TutorialView::startTutorialSequence() {
     borderLayer_ = clips::RecyclableSprite::makeScaled(context_, context_.tutLayer.get(), "tutorialBorder");
     borderLayer_->mouseEnabled = borderLayer_->mouseChildren = false;
     speechLayer_ = clips::RecyclableSprite::make(context_.tutLayer.get(), "tutorialSpeech");
+    speechLayer_->mouseEnabled = false;
     animList_ = context_.pauseAnimControl->attachAnimList(this, nullptr, true);
     context_.stage->aim = [this](stage::Point finger) { return aim(finger); };
     context_.tutLayer->addEventListener(stage::events::tooSoon, base::on<&TutorialView::tappedTooSoon>(this));
@@ -167,7 +168,6 @@ void TutorialView::endTutorialSequence() {
 // In each frame of a step.
 bool TutorialView::watch() {
     scrimLayer_->mouseEnabled = takesTaps();
-    speechLayer_->mouseEnabled = isNoticed();
     if (auto* const next = nextButton()) next->counts = isNoticed();
     if (const bool covered = isCovered(); covered || !context_.tutLayer->visible) {
         hide();
@@ -396,7 +396,7 @@ void TutorialView::addSpeech() const {
         clips::ViewUtils::setText(context_.systemContext, button, "txt_btn", step_->nextBtn);
         touchControl_.connectItem(button);
     }
-    speech->mouseEnabled = false;  // its layer takes the taps, once it can have been seen
+    speech->mouseEnabled = false;  // the scrim below takes the taps, as long as it does
     for (const auto& part : speech->children())
         if (part->name != TUT_NEXT_BTN_NAME) part->mouseEnabled = false;
     fitBubble(*speech, context_.systemContext.text(step_->speechText), !step_->nextBtn.empty());
