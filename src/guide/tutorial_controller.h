@@ -35,9 +35,7 @@ public:
     // What the step waits for: a tap on it, or a finger that sweeps over it.
     bool wants(const stage::DisplayObject& item) const { return view_.handleItemClicked(item); }
     void handleItemClicked(stage::DisplayObject& item);
-    bool isScrim(const stage::DisplayObject& item) const {
-        return view_.isScrim(item);
-    }  // it takes the taps that meet neither the hole nor "Next"
+    bool isScrim(const stage::DisplayObject& item) const { return view_.isScrim(item); }  // takes what meets neither the hole nor "Next"
     const stage::Container* nextButton() const { return view_.nextButton(); }
 
 private:
