@@ -257,8 +257,8 @@ bool TutorialView::meetsHighlighted(stage::Point place) const {
 
 // Taps
 
-// In the rush it takes a moment. Between two steps nobody knows yet what the next one wants.
-bool TutorialView::takesTaps() const { return !context_.nativeShell->game.isLevelPlaying() || !step_ || isNoticed(); }
+// In the rush it takes a moment.
+bool TutorialView::takesTaps() const { return !context_.nativeShell->game.isLevelPlaying() || isNoticed(); }
 
 stage::Container* TutorialView::nextButton() const {
     auto* const next = byName<stage::Container>(TUT_NEXT_BTN_NAME, speechLayer_.get());

@@ -182,7 +182,7 @@ void AvatarController::act() {
     waitForWork();
 }
 
-// A lesson needs him for what it shows. Afterwards he does the rest of his line, and what was tapped before anybody could see the lesson.
+// A lesson needs him for what it shows. Afterwards he does the rest of his line, and what was tapped meanwhile.
 void AvatarController::stopForLesson() {
     if (finishing_) return queue_.clearAllActions();  // the result waits for the end of that
     const auto inProgress = std::exchange(action_, {});

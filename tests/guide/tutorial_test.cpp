@@ -594,6 +594,16 @@ TEST_F(TutorialStepsTest, WhatIsTappedBesideTheWordsOfALessonIsCookedAfterIt) {
     EXPECT_TRUE(kitchen.machines->getMachinesByType("typ_grill").front()->isMachineBusy());
 }
 
+TEST_F(TutorialStepsTest, ALessonInTheKitchenTakesNoTapsFromItsFirstFrameOnUntilItShows) {
+    world().kitchenController->init();
+    ASSERT_TRUE(waitForKitchen());
+    platform->step(3000);
+    const stage::Point grill = middleOf(*byName("btn_grill_1", platform->stage.get()));
+    tell("tut_short");
+    for (int frame = 0; frame < 60 && !shown("next_btn"); ++frame, platform->step(17))
+        ASSERT_FALSE(world().tutLayer->contains(*platform->stage->objectAt(grill)));
+}
+
 TEST_F(TutorialStepsTest, WhoHasAnsweredALessonPausesTheLevelAtOnceAlsoWithTheOtherThumb) {
     world().kitchenController->init();
     ASSERT_TRUE(waitForKitchen());
