@@ -23,8 +23,8 @@ const Deliveries = (() => {
 
   class Delivery {
     size; bytes = null;
+    kept = null;          // ends when the browser has it for good
     at = 0;               // the end of what is here
-    #most = 0;            // it was ever there
     #next = 0; #from = 0;  // the piece that comes now
     #running = null; #rests = false; #alarm = 0; #pause = 0; #damaged = false; #packed = false;
     #interrupted = false;  // since somebody waits for something else
@@ -85,7 +85,7 @@ const Deliveries = (() => {
     }
 
     async #receive(stop) {
-      let watch, isPage = false;
+      let watch, type, isPage = false;
       const before = this.at;
       const lives = () => {
         clearTimeout(watch);
@@ -100,7 +100,8 @@ const Deliveries = (() => {
         if (!answer.ok) throw new Error(answer.status);
         this.#packed = answer.headers.has('Content-Encoding');
         resumes ||= answer.headers.get('Accept-Ranges') === 'bytes';
-        isPage = answer.headers.get('Content-Type')?.startsWith('text/html');
+        type = answer.headers.get('Content-Type') ?? '';
+        isPage = type.startsWith('text/html');
         let known = answer.status === 206 ? 0 : this.at;
         const reader = answer.body.getReader();
         for (let part; !(part = await reader.read()).done;) {
@@ -115,18 +116,14 @@ const Deliveries = (() => {
       } finally {
         clearTimeout(watch);
       }
-      const kept = await shelf;
-      kept?.put(this.address, new Response(this.bytes)).catch(() => {});  // a full disk costs only time
+      this.kept = (await shelf)?.put(this.address, new Response(this.bytes, {headers: {'Content-Type': type}}));
+      this.kept?.catch(() => {});  // a full disk costs only time
     }
     #take(part) {
       this.bytes ??= new Uint8Array(this.size);
       if (this.at + part.length > this.size) throw this.#dropPiece();
       this.bytes.set(part, this.at);
       this.at += part.length;
-      if (this.at > this.#most) {  // what comes again and again brings nobody further
-        this.#most = this.at;
-        Deliveries.heardMore();
-      }
       while (!this.#isWhole && this.#from + this.pieces[this.#next].size <= this.at) this.#endPiece();
       this.moved();
     }
@@ -159,21 +156,16 @@ const Deliveries = (() => {
   return {
     shelf,  // where the browser keeps things for good, if it does
     isRight,
-    // The page may put functions here. They hear whether somebody waits in vain, and when more has come or is asked for.
-    heardOffline() {},
-    heardMore() {},
-    isAwaited: () => [...underWay].some(({rank}) => rank === 0),
+    heardOffline() {},  // the page may put a function here: it hears whether somebody waits in vain
     bring(...what) {
       const delivery = new Delivery(...what);
       underWay.add(delivery);
-      Deliveries.heardMore();
       start();
       return delivery;
     },
     hurry(delivery, rank) {
       if (rank >= delivery.rank) return;
       delivery.rank = rank;
-      Deliveries.heardMore();
       delivery.wake();
     },
   };

@@ -23,19 +23,19 @@ add_custom_target(desktop BYPRODUCTS ${FROM_DESKTOP} COMMAND tools/build play pa
 # What any web host can serve. The page's own files come together first, by their plain names.
 set(SITE ${CMAKE_BINARY_DIR}/site)
 set(PAGE ${CMAKE_BINARY_DIR}/page_files)
-set(PAGE_FILES browser/index.html browser/words.js browser/versions.js browser/manifest.json browser/worker.js browser/unpack.js)
-# One script, so that its name tells one version from all others.
-set(SCRIPT browser/deliveries.js browser/lzma.js browser/package.js
-           browser/unpack.js browser/pictures.js browser/keep.js browser/start.js browser/hands.js)
+set(PAGE_FILES browser/index.html browser/words.js browser/deliveries.js browser/manifest.json browser/unpack.js)
+# One script, whose name tells one version from all others.
+set(SCRIPT browser/lzma.js browser/package.js browser/unpack.js browser/pictures.js browser/keep.js browser/start.js browser/hands.js)
 set(IMAGES build/package/deploy_ipad1/images)
 add_custom_command(OUTPUT ${SITE}/index.html
-                   DEPENDS ${PAGE_FILES} ${SCRIPT} browser/icon.svg browser/first_visit.txt page
+                   DEPENDS ${PAGE_FILES} ${SCRIPT} browser/worker.js browser/icon.svg browser/first_visit.txt page
                            ${CMAKE_BINARY_DIR}/unpack.wasm ${FROM_DESKTOP}
                    COMMAND ${CMAKE_COMMAND} -E rm -rf ${PAGE}
                    COMMAND ${CMAKE_COMMAND} -E make_directory ${PAGE}
                    COMMAND ${CMAKE_COMMAND} -E copy ${PAGE_FILES} ${CMAKE_BINARY_DIR}/game.js ${PAGE}
                    COMMAND ${CMAKE_COMMAND} -E copy_directory ${BROWSER_LIBRARIES}/licences ${PAGE}/licences
                    COMMAND ${CMAKE_COMMAND} -E cat ${SCRIPT} >${PAGE}/package.js
+                   COMMAND ${CMAKE_COMMAND} -E cat browser/deliveries.js browser/worker.js >${PAGE}/worker.js
                    COMMAND cwebp -quiet -q 80 -resize 1280 0 ${IMAGES}/img_load_screen.png -o ${PAGE}/splash.webp
                    COMMAND cwebp -quiet -q 80 ${IMAGES}/img_frame.png -o ${PAGE}/boards.webp
                    COMMAND cwebp -quiet -q 80 ${IMAGES}/img_frame_carving.png -o ${PAGE}/carving.webp

@@ -108,7 +108,6 @@ const Page = (() => {
   // Ends when the page may load itself anew: not while somebody cooks, unless he would wait for ever.
   async function momentToReload() {
     while (waited < 3 * second && call('cooks')) await pause(200);
-    askNoMore();
   }
 
   // ---- How it starts
@@ -125,7 +124,6 @@ const Page = (() => {
     // The program will find this one, and makes none of its own: without a graphics card that takes a second.
     const look = {alpha: false, depth: false, stencil: false, antialias: false};
     if (!document.getElementById('canvas').getContext('webgl', look)) return Words.say('noPicture');
-    Package.momentToReload = momentToReload;
     Deliveries.heardOffline = is => {
       offline = is;
       tellOffline();
@@ -147,7 +145,7 @@ const Page = (() => {
       printErr: text => console.error(text),
     };
     const script = await Package.unpackedAddress('program.js');  // game.js, as the package has it
-    if (!script || !await runScript(script)) await loadScript('game.js');
+    if (!script || !await runScript(script)) while (!await runScript('game.js')) await pause(1000);
   }
 
   // A phone that is short of memory takes the graphics card away. Before the program draws, it only needs another canvas.
@@ -179,7 +177,7 @@ const Page = (() => {
 
   start().catch(giveUp);
   return {
-    call, stop, giveUp, showLoaded, askNoMore, windows,
+    call, stop, giveUp, showLoaded, momentToReload, askNoMore, windows,
     runs: () => state === 'running',
     facts: {finger, get site() { return isSite(); }, forDevelopers, percentLoaded: shareOfPage, parameters},
     firstPicture() {

@@ -95,15 +95,6 @@ for (const [what, answer] of Object.entries({
   test(`what ${what} is given up`, () => visit([answer], async deliveries =>
     assert.equal(await deliveries.bring('a', pieces, 0).ended, false)));
 
-test('what comes again and again, and always damaged, brings nobody further', () => visit([damaged], async (deliveries, asked, listeners, window) => {
-  const heard = [];
-  deliveries.heardMore = () => heard.push(asked.length);
-  deliveries.bring('a', pieces, 0);
-  while (asked.length < 4) await new Promise(setImmediate);
-  window.setTimeout = () => 0;
-  assert.equal(heard.at(-1), 1);
-}));
-
 test('whom somebody waits for overtakes', () => visit([
   response => {
     response.writeHead(200, {'Accept-Ranges': 'bytes'});

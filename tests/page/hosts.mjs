@@ -10,7 +10,7 @@ export const isGone = response => response.writeHead(404, forEver).end();
 const read = async name => readFile(join('build/browser/site', name));
 
 // A plain host that packs nothing. `errs` may answer in its place, and says so then.
-async function host(errs) {
+export async function host(errs) {
   const server = createServer(async (request, response) => {
     const {pathname} = new URL(request.url, 'http://host'), name = pathname === '/' ? 'index.html' : pathname;
     response.setHeader('Content-Type', types[extname(name)] ?? 'application/octet-stream');
@@ -28,10 +28,14 @@ async function host(errs) {
     },
   };
 }
+// Nothing comes that nobody has asked for.
+export const saveData = page =>
+  page.evaluateOnNewDocument(() => Object.defineProperty(navigator, 'connection', {value: {saveData: true}}));
 // A browser at a host of its own.
 export async function open(browser, errs, words, use) {
   const site = await host(errs), page = await browser.newPage();
   try {
+    await saveData(page);
     await page.goto(site.address + words);
     await use(page, site);
   } finally {
@@ -40,21 +44,20 @@ export async function open(browser, errs, words, use) {
   }
 }
 
-export const started = page => page.waitForFunction(() => typeof Page === 'object' && Page.runs() && !document.getElementById('splash'));
-// Somebody's second visit, when all of the version is in his browser, and nothing else.
-export async function comeBack(page) {
-  await page.evaluateOnNewDocument(() => Object.defineProperty(navigator, 'connection', {value: {saveData: true}}));
-  await page.reload();
+export const started = (page, timeout) =>
+  page.waitForFunction(() => typeof Page === 'object' && Page.runs() && !document.getElementById('splash'), {timeout});
+// Ends when all of the version is in his browser.
+export async function keeps(page) {
   await started(page);
   await page.evaluate(() => navigator.serviceWorker.ready);
 }
 
 const sumOf = bytes => gzipSync(bytes).subarray(-8).readUInt32LE().toString(16).padStart(8, '0');  // a gzip file ends with sum and length
 const index = String(await read('index.html')), [script] = /package\.[\da-f]{8}\.js/.exec(index), text = String(await read(script));
-const [listed] = /(?<=const listed = ).*(?=;)/.exec(text), {program, packs, others} = JSON.parse(listed);
+const [listed] = /(?<=const listed = ).*(?=;)/.exec(text), {program, packs, ...more} = JSON.parse(listed);
 export const old = {script, program, packs};
 
-// The script, program and packs of the new version are the old ones, under other names.
+// The script, program and packs of the new version are the old ones, under other names. All have their old sizes, but for the program.
 export const files = new Map();
 const add = (name, bytes) => {
   files.set(`/${name}`, Buffer.from(bytes));
@@ -65,14 +68,15 @@ async function makeNext() {
   const bytes = Buffer.concat([await read(program.address), Buffer.alloc(1)]), size = bytes.length, checksum = sumOf(bytes);
   const address = add(`files/game.wasm.${checksum}.bin`, bytes);
   const next = {packs: await Promise.all(renamed), program: {...program, size, checksum, address}};
-  const nextText = text.replace(listed, () => JSON.stringify({...next, others}));
+  const nextText = text.replace(listed, () => JSON.stringify({...next, ...more}));
   next.script = add(`package.${sumOf(nextText)}.js`, nextText);
-  files.set('index.html', Buffer.from(index.replaceAll(script, next.script)));
+  for (const [name, bytes] of [['index.html', index], ['/worker.js', String(await read('worker.js'))]])
+    files.set(name, Buffer.from(bytes.replaceAll(script, next.script)));
   return next;
 }
 export const next = await makeNext();
 // What the host does that has it, and may have lost all else that is no page.
 export const hasNext = (name, response) => files.has(name) && Boolean(response.setHeader('Cache-Control', 'no-store').end(files.get(name)));
 export const hasOnlyNext = (name, response) => hasNext(name, response) || name.startsWith('/files/') && Boolean(isGone(response));
-export const isOpen = (page, {script}) => page.evaluate(name => Versions.isOurs(name), script);
-export const opens = (page, {script}) => page.waitForFunction(name => typeof Versions === 'object' && Versions.isOurs(name), {}, script);
+export const isOpen = (page, {script}) => page.evaluate(name => ownScript === name, script);
+export const opens = (page, {script}) => page.waitForFunction(name => typeof ownScript === 'string' && ownScript === name, {}, script);

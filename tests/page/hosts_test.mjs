@@ -2,7 +2,7 @@
 import assert from 'node:assert';
 import {after, before, describe, test} from 'node:test';
 import {Browser, desktop} from './browser.mjs';
-import {comeBack, files, forEver, hasNext, hasOnlyNext, isGone, isOpen, next, open} from './hosts.mjs';
+import {files, forEver, hasOnlyNext, isGone, isOpen, keeps, next, old, open, opens, started} from './hosts.mjs';
 
 // What a host may say in place of a file. The browser keeps all of that.
 const welcomes = response => response.writeHead(200, {...forEver, 'Content-Type': 'text/html'}).end('<!doctype html>Welcome!');
@@ -22,8 +22,11 @@ const onlyOwnScripts = (name, response) => {
   response.setHeader('Content-Security-Policy', "script-src 'self' 'unsafe-inline' 'unsafe-eval'");
 };
 const forAWhile = (...status) => {
-  const until = Date.now() + 5000;
-  return (name, response) => name !== 'index.html' && Date.now() < until && Boolean(response.writeHead(...status).end());
+  let until;
+  return (name, response) => {
+    until ??= Date.now() + 5000;
+    return name !== 'index.html' && Date.now() < until && Boolean(response.writeHead(...status).end());
+  };
 };
 
 let browser;
@@ -46,68 +49,61 @@ describe('The game starts though', () => {
     test(what, () => open(browser, errs, words, page => page.waitForFunction(() => typeof Page === 'object' && Page.runs())));
 });
 
-test('Whoever comes back gets to his map, whatever of a new version', async t => {
-  let fault = () => false;
-  await open(browser, (...request) => fault(...request), '', async (page, site) => {
-    await comeBack(page);
-    const quicker = await page.evaluateOnNewDocument(() => {  // the page loses its patience four times as fast
-      const {setInterval} = window;
-      window.setInterval = (act, pause) => setInterval(act, pause / 4);
-    });
-    const kept = await page.evaluate(async () => (await (await caches.open('zestoria')).keys()).map(({url}) => url));
-    // Gives whether the new version has opened.
-    async function comesBack() {
-      const before = await page.evaluate(async kept => {  // what has come of the new version goes, and the list of what both share
-        const shelf = await caches.open('zestoria');
-        for (const {url} of await shelf.keys())
-          if (!kept.includes(url) || url.endsWith('/listed')) await shelf.delete(url);
-        setTimeout(() => location.reload());
-        return performance.timeOrigin;
-      }, kept);
-      await page.waitForFunction(before => performance.timeOrigin > before && typeof Page === 'object' && Page.runs() &&
-        !document.getElementById('splash'), {timeout: 60000}, before);
-      return isOpen(page, next);
-    }
-
-    const half = bytes => bytes.subarray(0, bytes.length / 2);
-    const missing = isGone, silent = () => {}, late = (response, bytes) => setTimeout(() => response.end(bytes), 20000);
-    const cut = (response, bytes) => response.end(half(bytes)), stuck = (response, bytes) => response.write(half(bytes));
-    const [start, map] = next.packs.map(({address}) => address);
-    for (const [what, part, answer] of [
-      ['its page is cut', 'index.html', cut],
-      ['its page gets stuck', 'index.html', stuck],
-      ['its script is missing', next.script, missing],
-      ['its script is cut', next.script, cut],
-      ['its script is silent', next.script, silent],
-      ['its program is missing', next.program.address, missing],
-      ['its program gets stuck', next.program.address, stuck],
-      ['its first pack comes late', start, late],
-      ['its map is missing', map, missing],
-      ['its map is silent', map, silent],
-      ['everything is silent', '', silent],
+test('Whoever comes back is at his map at once, whatever the host does', async t => {
+  const half = bytes => bytes.subarray(0, bytes.length / 2);
+  const cut = (response, bytes) => response.end(half(bytes)), stuck = (response, bytes) => response.write(half(bytes));
+  const lacks = (part, answer) => (name, response) => {  // the new version is there, but for that
+    if (!name.endsWith(part)) return hasOnlyNext(name, response);
+    answer(response, files.get(name));
+    return true;
+  };
+  let errs = () => false;
+  await open(browser, (...request) => errs(...request), '', async (page, site) => {
+    await keeps(page);
+    for (const [what, fault] of [  // what has come stays, so each brings more of the new version than the ones before
+      ['it is silent', () => true],
+      ['it breaks each line', (name, response) => response.destroy()],
+      ['it errs', (name, response) => response.writeHead(500).end()],
+      ['it has lost everything', (name, response) => isGone(response)],
+      ['it has its own page in place of everything', (name, response) => welcomes(response)],
+      ['a login page is in the way', (name, response) => leadsAway(response)],
+      ['the script of a new version is missing', lacks(next.script, isGone)],
+      ['the script of a new version is cut', lacks(next.script, cut)],
+      ['the program of a new version is missing', lacks(next.program.address, isGone)],
+      ['the program of a new version gets stuck', lacks(next.program.address, stuck)],
+      ['the page of a new version is cut', lacks('index.html', cut)],
     ])
       await t.test(what, async () => {
-        fault = (name, response) => {
-          if (!name.endsWith(part)) return hasOnlyNext(name, response);
-          answer(response, files.get(name));
-          return true;
-        };
-        const isNew = await comesBack();
-        fault = () => false;
-        site.hangUp();  // whoever still waits for an answer would keep others waiting
-        assert(!isNew);
+        errs = (...request) => fault(...request) !== false;
+        site.hangUp();
+        await page.reload({waitUntil: 'domcontentloaded'});
+        await started(page, 20000);
+        assert(await isOpen(page, old));
       });
-
-    await page.removeScriptToEvaluateOnNewDocument(quicker.identifier);
-    await t.test('but it opens on a line that crawls', async () => {
-      fault = (name, response) => {
-        if (!name.endsWith(next.script)) return hasNext(name, response);
-        const bytes = files.get(name), each = Math.ceil(bytes.length / 13);  // a second
-        for (let at = 0; at < bytes.length; at += each) setTimeout(() => response.write(bytes.subarray(at, at + each)), 1000 * at / each);
-        setTimeout(() => response.end(), 13000);
-        return true;
-      };
-      assert(await comesBack());
+    await t.test('and in the new version once it is whole', async () => {
+      errs = hasOnlyNext;
+      site.hangUp();
+      await page.reload({waitUntil: 'domcontentloaded'});
+      await opens(page, next);
+      await started(page, 20000);
     });
+  });
+});
+
+test('The map opens without a picture that doesn\'t come', () => {
+  let isSilent = false;
+  return open(browser, () => isSilent, '', async page => {
+    await keeps(page);
+    await page.evaluate(async () => {  // only what every version needs stays
+      const shelf = await caches.open('zestoria');
+      for (const {url} of await shelf.keys())
+        if (/files\/(?!pack)/.test(url)) await shelf.delete(url);
+    });
+    const browser = await page.createCDPSession();
+    await browser.send('Network.clearBrowserCache');
+    await browser.send('Emulation.setCPUThrottlingRate', {rate: 8});  // on a slow phone the map draws more before it shows
+    isSilent = true;
+    await page.reload({waitUntil: 'domcontentloaded'});
+    await started(page, 20000);
   });
 });

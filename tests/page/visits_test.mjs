@@ -1,7 +1,7 @@
 // Who comes back needs neither host nor line, and nobody is left with half of an old version.
 import assert from 'node:assert';
 import {test} from 'node:test';
-import {Browser, cook, desktop, pause, serve} from './browser.mjs';
+import {Browser, desktop, pause, serve} from './browser.mjs';
 
 const getStars = `
   wait startup_finished 60000
@@ -54,36 +54,6 @@ test('A page whose scripts the host has just replaced goes over to the new versi
         await request.respond({contentType: 'text/html', body: text.replaceAll(/package\.[\da-f]{8}/g, 'package.00000000')});
       });
     });
-  } finally {
-    server.close();
-    await browser.close();
-  }
-});
-
-test('Nobody loses a level because the host gets another version meanwhile', async () => {
-  const server = await serve('--alone'), browser = await Browser.open(desktop);
-  const next = ['', 'package.00000000.js', 'files/pack.00000000.bin'];
-  let kitchens = 0;
-  try {
-    await browser.play(server.address, `
-      wait startup_finished 60000
-      raise skip_tutorials
-      wait 1000
-      ${cook(3)}`, async page => {
-      await page.evaluateOnNewDocument(() => {
-        Object.defineProperty(navigator, 'connection', {value: {saveData: true}});  // nothing comes that nobody has asked for
-        addEventListener('heard', ({detail}) => detail === 'kitchen_init_complete' && fetch('cooks'));
-      });
-      await page.setRequestInterception(true);
-      page.on('request', request => {
-        const {pathname} = new URL(request.url());
-        if (pathname === '/cooks') ++kitchens;
-        if (kitchens && next.some(name => pathname === `/${name}`)) request.respond({body: next.join(' ')});
-        else if (kitchens && pathname.startsWith('/files/')) request.respond({status: 404});
-        else request.continue();
-      });
-    });
-    assert.equal(kitchens, 1);
   } finally {
     server.close();
     await browser.close();

@@ -97,6 +97,14 @@ public:
         return same == files_.end() ? "" : publish(same->first);
     }
     void publishAll() {
+        base::Value own = base::Value::record();  // sizes, for whoever has to know when all of a file has come
+        for (const auto& [name, bytes] : files_) {
+            if (keepsName(name)) continue;
+            const std::string& address = publish(name);
+            own.set(address, bytes.size());
+        }
+        files_.at("worker.js").insert(0, "const own = " + base::writeJson(own) + ";\n");
+        files_.at(start) = base::replaceFirst(files_.at(start), "sizeOfScript", fmt::to_string(files_.at("package.js").size()));
         for (const auto& [name, bytes] : files_)
             if (name != start) publish(name);
         publish(start);  // once all else is there
@@ -204,9 +212,10 @@ void make(const fs::path& program, const fs::path& package, const fs::path& page
     Page page(site, pageFolder);
     base::Value listed = publishPackage(site, page, package, packs);
     listed.set("program", publishProgram(site, readFile(program)));
-    page["package.js"].insert(0, "const listed = " + base::writeJson(listed) + ";\n");
     page.putInside("words.js");
-    page.putInside("versions.js");
+    page.putInside("deliveries.js");
+    listed.set("page", checksum(page["index.html"]));  // another page has a script of another name: so browsers know the version by that
+    page["package.js"].insert(0, "const listed = " + base::writeJson(listed) + ";\n");
     page.publishAll();
     site.clearUp();
 }
