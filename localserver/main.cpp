@@ -12,6 +12,7 @@
 #include <cstdlib>
 #include <fstream>
 #include <iterator>
+#include <map>
 #include <thread>
 #include <vector>
 
@@ -86,11 +87,6 @@ constexpr Option optionTable[] = {
     {"--alone", "", "only hand out the page: everybody plays alone, in the browser, as on any other web host",
      [](Options& options, const char*) { options.alone = true; }},
     {"--open", "", "open the page in the browser", [](Options& options, const char*) { options.open = true; }},
-    {"--address", "", "only say by which address others in your network reach this machine",
-     [](Options&, const char*) {
-         std::puts(nameOf("0.0.0.0").c_str());
-         std::exit(0);
-     }},
 };
 
 void printHelp(std::FILE* to) {
@@ -214,13 +210,22 @@ private:
         ::shutdown(idlest, SHUT_RDWR);  // its thread notices that at once
     }
 
-    // The library keeps all lines of a request's head, and some send them without end.
+    // The library keeps all lines of a request's head, and some send them without end. Others begin large posts by many connections.
     static void dismissEndless() {
-        constexpr std::uint64_t longest = 32u << 20;  // all requests of one connection together
+        constexpr std::uint64_t longest = 32u << 20, plenty = 512u << 20;  // bytes of one connection, and of all together
+        std::multimap<std::uint64_t, int, std::greater<>> sent;
+        std::uint64_t together = 0;
         for (const int one : openFiles()) {
             std::array<std::uint64_t, 17> info{};  // `tcp_info`, and behind it how many bytes came in
             socklen_t size = sizeof info;
-            if (getsockopt(one, IPPROTO_TCP, TCP_INFO, info.data(), &size) == 0 && info.back() > longest) ::shutdown(one, SHUT_RDWR);
+            if (getsockopt(one, IPPROTO_TCP, TCP_INFO, info.data(), &size) != 0) continue;
+            sent.emplace(info.back(), one);
+            together += info.back();
+        }
+        for (const auto& [bytes, one] : sent) {
+            if (bytes <= longest && together <= plenty) break;
+            ::shutdown(one, SHUT_RDWR);
+            together -= bytes;
         }
     }
 

@@ -7,6 +7,7 @@ async function tell(path, what = {}, signal) {
     const answer = await fetch(path, {method: 'POST', body, signal}).catch(() => null);
     const text = await answer?.text().catch(() => null);  // none where it was cut
     if (answer?.ok && typeof text === 'string') return text && JSON.parse(text);
+    if (site && [401, 409].includes(answer?.status) && !cooks()) say('Another tab has changed who plays. Load this page again.');
     if (answer && !answer.ok && answer.status < 500) throw new Error(`${path}: ${answer.status}`);
     const fault = answer?.status === 507 ? 'The site\'s disk is full.' : 'The site doesn\'t answer.';
     if (tries > 2 && !cooks()) say(`${fault} Nothing is lost: the page asks again.`);
@@ -97,7 +98,7 @@ const cooks = () => level && mapShowsAt === Infinity;
 function trackTeakEvent(what, land, number) {
   if (what !== 'level_start') return;
   mapShowsAt = Infinity;
-  level = number;
+  level = Number(number);
 }
 
 // ---- The shop. Without these functions the game sells nothing, and says that everything is won by cooking

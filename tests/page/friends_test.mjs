@@ -84,7 +84,7 @@ test('Who has said no is asked again the next day', async () => {
   const ask = order => ada.ask('send', {...wish, order, recipients: [ben.account]});
   await ask('a');
   await ben.ask('read', {letters: (await ben.letters()).map(({id}) => id), agrees: false});
-  await ask('b');
+  assert.deepEqual(await ask('b'), {complete: []}, 'it doesn\'t reach him');
   assert.deepEqual(await ben.letters(), []);
   await site.change(({letters}) => letters.forEach(letter => letter.refusedAt -= day));
   await ask('c');

@@ -1,6 +1,7 @@
 // The site in site/, as its players see it.
 import assert from 'node:assert';
 import {rm, symlink} from 'node:fs/promises';
+import {connect} from 'node:net';
 import {networkInterfaces} from 'node:os';
 import {join} from 'node:path';
 import {test} from 'node:test';
@@ -238,6 +239,47 @@ test('Who sends the site something endless is heard only for a while', async () 
     await fetch(`${site.address}enter`, {method: 'POST', duplex: 'half', body: new ReadableStream({pull})}).catch(() => {});
     assert.ok(sent < 50, `${sent} MB`);
     assert.equal((await fetch(site.address)).status, 200);
+  } finally {
+    await site.close();
+  }
+});
+
+test('Whatever a browser says, the site stays open, and friends hear only what makes sense', async () => {
+  const site = await Site.open(), item = 'ps_supplies', order = 'a';
+  const answerTo = head => new Promise(done => {  // nothing where it waits for more
+    const line = connect(site.port, '127.0.0.1', () => line.write(`${head}\r\nHost: site\r\n\r\n`));
+    line.setTimeout(500, () => line.destroy()).on('error', () => {}).on('close', () => done());
+    line.on('data', text => done(Number(text.toString().split(' ')[1])) || line.destroy());
+  });
+  try {
+    const ada = await (await site.enter('Ada')).play(), ben = await (await site.enter('Ben')).play(), recipients = [ben.account];
+    const odd = {
+      send: [{}, null, 'gift', {what: 'pass', item: 'Any text', order, recipients}, {what: 'toString', item, order, recipients},
+             {what: 'wish', item, order, recipients: ben.account}, {what: 'wish', item, recipients}],
+      pass: [{friend: ben.account, level: 'Any text', order}],
+      enter: [{name: 7}, {name: ['Eve']}, {name: 'Eve', face: {}}],
+      read: [{letters: null, agrees: true}],
+      score: [{score: '9'.repeat(400)}],
+      buy: [{productId: {}, order}],
+    };
+    for (const [path, wishes] of Object.entries(odd))
+      for (const wish of wishes) assert.equal((await ada.post(path, wish)).status, 422, `${path} ${JSON.stringify(wish)}`);
+    assert.equal((await ada.post('constructor')).status, 404);
+    assert.deepEqual(await ben.letters(), []);
+
+    for (const head of ['Trailer: a', 'Upgrade: websocket', 'Expect: 100-continue', 'Transfer-Encoding: chunked', 'Content-Length: 5'])
+      for (const start of ['GET /game/', 'POST /game/', 'POST /send']) await answerTo(`${start} HTTP/1.1\r\n${head}`);
+    assert.equal(await answerTo('GET /game/ HTTP/1.1\r\nTrailer: a'), 200);
+  } finally {
+    await site.close();
+  }
+});
+
+test('Two sites never keep the same players', async () => {
+  const site = await Site.open(), other = Object.assign(new Site(), {words: [], folder: site.folder, port: 0});
+  try {
+    await assert.rejects(other.start());
+    assert.equal((await site.enter('Ada')).entered.status, 204);
   } finally {
     await site.close();
   }
