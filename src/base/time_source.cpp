@@ -1,7 +1,9 @@
 #include "base/time_source.h"
 
+#include <algorithm>
 #include <chrono>
 #include <ctime>
+#include <limits>
 
 #include "base/numbers.h"
 #include "base/sleep_clock.h"
@@ -15,13 +17,13 @@ std::int64_t steady() {
     return duration_cast<milliseconds>(steady_clock::now().time_since_epoch()).count();
 }
 
-Date fromTm(const std::tm& fields) {
-    return {fields.tm_year + 1900, fields.tm_mon + 1, fields.tm_mday, fields.tm_hour, fields.tm_min, fields.tm_sec, fields.tm_wday};
+constexpr std::int64_t momentOf(const Date& date) {
+    using namespace std::chrono;
+    const sys_days first{year(date.year) / January / 1 + months(date.month - 1)};
+    const auto moment = first + days(date.day - 1) + hours(date.hour) + minutes(date.minute) + seconds(date.second);
+    return duration_cast<milliseconds>(moment.time_since_epoch()).count();
 }
-
-std::time_t wholeSeconds(std::int64_t milliseconds) {
-    return static_cast<std::time_t>(milliseconds / 1000 - (milliseconds % 1000 < 0 ? 1 : 0));
-}
+static_assert(momentOf({2099, 12, 31}) == 4102358400000, "content is valid for long, also in the page, where time_t ends in 2038");
 
 // Exactly `count` numbers between separators, or none.
 std::optional<std::vector<int>> numbers(std::string_view text, char separator) {
@@ -60,29 +62,30 @@ std::int64_t RealTime::sinceEpoch() const {
 }
 
 Date Date::utc(std::int64_t sinceEpoch) {
-    const std::time_t seconds = wholeSeconds(sinceEpoch);
-    std::tm fields{};
-    gmtime_r(&seconds, &fields);
-    return fromTm(fields);
+    using namespace std::chrono;
+    const sys_time<milliseconds> moment{milliseconds(sinceEpoch)};
+    const sys_days today = floor<days>(moment);
+    const year_month_day date{today};
+    const int second = static_cast<int>(floor<seconds>(moment - today).count());
+    return {static_cast<int>(date.year()),
+            static_cast<int>(static_cast<unsigned>(date.month())),
+            static_cast<int>(static_cast<unsigned>(date.day())),
+            second / 3600,
+            second / 60 % 60,
+            second % 60,
+            static_cast<int>(std::chrono::weekday(today).c_encoding())};
 }
 
+// Where time_t ends, the zone stays as it was then.
 Date Date::local(std::int64_t sinceEpoch) {
-    const std::time_t seconds = wholeSeconds(sinceEpoch);
+    using Seconds = std::numeric_limits<std::time_t>;
+    const auto seconds = static_cast<std::time_t>(std::clamp<std::int64_t>(sinceEpoch / 1000, Seconds::min(), Seconds::max()));
     std::tm fields{};
     localtime_r(&seconds, &fields);
-    return fromTm(fields);
+    return utc(sinceEpoch + std::int64_t{fields.tm_gmtoff} * 1000);
 }
 
-std::int64_t Date::sinceEpochAsUtc() const {
-    std::tm fields{};
-    fields.tm_year = year - 1900;
-    fields.tm_mon = month - 1;
-    fields.tm_mday = day;
-    fields.tm_hour = hour;
-    fields.tm_min = minute;
-    fields.tm_sec = second;
-    return static_cast<std::int64_t>(timegm(&fields)) * 1000;
-}
+std::int64_t Date::sinceEpochAsUtc() const { return momentOf(*this); }
 
 std::optional<std::int64_t> getUTCTime(std::string_view text) {
     const std::vector<std::string> halves = split(trimString(text), " ");

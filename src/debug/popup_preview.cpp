@@ -242,7 +242,10 @@ std::shared_ptr<PopupPreview> PopupPreview::open(World& context, const std::stri
         context.dispatcher->addKeyListener(levels::PopupLevelGoals::EVT_POPUP_DONE, base::on<&PopupPreview::show>(preview.get()));
         context.kitchenController->init();
     } else {
-        context.mapEvents->addMapShownCallback(base::on<&PopupPreview::show>(preview.get()));
+        context.mapEvents->greetNow([shown = std::weak_ptr(preview)] {
+            if (const auto preview = shown.lock()) preview->show();
+            return true;
+        });
     }
     return preview;
 }

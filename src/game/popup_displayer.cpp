@@ -1,7 +1,6 @@
 #include "game/popup_displayer.h"
 
 #include <algorithm>
-#include <functional>
 #include <set>
 #include <utility>
 
@@ -32,7 +31,7 @@ using World = CorvaneContext;
 bool hasReached(const World& world, const char* constant, double usual) {
     return world.viewMaster->game.highestLevel() >= world.metaData->getConstantsNumber(constant, usual);
 }
-// Whoever is new gets one greeting at a time, and none that sells.
+// Whoever is new finds by himself what is for sale.
 bool isSettled(const World& world) { return hasReached(world, "c_show_popups_level", 10); }
 bool isLearning(const World& world) { return world.nativeShell->game.isTutorialShowing(); }
 
@@ -50,23 +49,20 @@ bool newPayerDeal(const World& world) { return world.room<store::Sales>().hasNew
 bool rateGame(const World& world) {
     return world.nativeShell->appStore && hasReached(world, "c_rate_game_level", 17) && !isLearning(world);
 }
-bool mayTurnGacha(const World& world) { return world.room<store::GachaMachineController>().ableToShowGachaHUDButton(); }
 bool gachaMachine(const World& world) {
-    return mayTurnGacha(world) && world.room<store::GachaMachineController>().getGachaMachinePopupShown();
+    const store::GachaMachineController& machine = world.room<store::GachaMachineController>();
+    return machine.ableToShowGachaHUDButton() && machine.getGachaMachinePopupShown();
 }
 bool announcement(const World& world) {
     screens::MultiPurposePopupModel& model = world.room<screens::MultiPurposePopupModel>();
     return model.canPopupBeShown(model.getMultiPurposeShownItem());
 }
-bool hasNews(const World& world) {
-    const newspaper::NewspaperModel& model = world.room<newspaper::NewspaperModel>();
-    return !model.hasShownInSession && model.canPopupBeShown();
-}
 bool webBundle(const World& world) { return world.webVersion && world.room<store::Sales>().hasWebBundleDeal(); }
 // "20300131:1": it has shown by itself already.
 bool newspaper(const World& world) {
     const auto shown = base::split(world.playerDataPersistence->getPlayerString("news_paper_auto_display"), ":");
-    return (shown.size() != 2 || shown[1] != "1") && hasNews(world);
+    const newspaper::NewspaperModel& model = world.room<newspaper::NewspaperModel>();
+    return (shown.size() != 2 || shown[1] != "1") && !model.hasShownInSession && model.canPopupBeShown();
 }
 
 // In the order of those that the content doesn't mention.
@@ -76,22 +72,20 @@ struct Offer {
     const char *record = nullptr, *action = nullptr;  // for the analytics
     bool onMap = true;                                // opens there; else it finds its own time
     bool needsRow = false;                            // in the content
-    bool (*isDueAfterWin)(const World&) = nullptr;
-    bool sells = false;  // whoever is new finds it himself, on the map or in the bank
+    bool sells = false;                               // and only to those who know the game
 };
 constexpr Offer offers[] = {
     {.kind = "popup_sale_event", .popup = "PopupSaleEvents", .isDue = saleEvent, .sells = true},
-    {.kind = "popup_new_payer_deal", .popup = "PopupNewPayerDeal", .isDue = newPayerDeal, .isDueAfterWin = newPayerDeal, .sells = true},
+    {.kind = "popup_new_payer_deal", .popup = "PopupNewPayerDeal", .isDue = newPayerDeal, .sells = true},
     {.kind = "popup_rate_game", .popup = "PopupRateGame", .isDue = rateGame},
     {.kind = "popup_bank", .popup = "BankSale", .isDue = [](const World& world) { return !world.webVersion; }},
     {.kind = "popup_gacha_machine",
      .popup = "PopupGachaMachineMain",
      .isDue = gachaMachine,
      .record = "gacha_on_load",
-     .action = "modal_shown",
-     .isDueAfterWin = mayTurnGacha},
-    {.kind = "popup_newspaper", .popup = "PopupNewsPaper", .isDue = newspaper, .isDueAfterWin = hasNews},
-    {.kind = "popup_fb_bundle_sale", .popup = "PopupFBBundleSale", .isDue = webBundle, .isDueAfterWin = webBundle, .sells = true},
+     .action = "modal_shown"},
+    {.kind = "popup_newspaper", .popup = "PopupNewsPaper", .isDue = newspaper},
+    {.kind = "popup_fb_bundle_sale", .popup = "PopupFBBundleSale", .isDue = webBundle, .sells = true},
     {.kind = "popup_leaderboard",
      .popup = "PopupLeaderboard",
      .isDue = [](const World&) { return true; },  // it waits for the login
@@ -103,7 +97,6 @@ constexpr Offer offers[] = {
      .action = "open",
      .needsRow = true},
 };
-bool mayGreet(const World& world, const Offer& offer) { return !offer.sells || isSettled(world); }
 
 // Null when there is no such popup.
 const screens::IPopup* popupOf(const World& world, const Offer& offer) {
@@ -117,31 +110,35 @@ void open(const World& world, const Offer& offer) {
     popupOf(world, offer)->showPopup({});
 }
 
-// All of them, each once the one before it has closed. But nobody who is new taps his way through a row of popups: he sees the first that
-// opens, and only where nothing else has greeted him since the last level. What he has opened himself meanwhile, he knows.
-void greetWith(const World& world, const std::vector<const Offer*>& due, const std::function<bool(const Offer&)>& isKnown) {
-    const screens::ViewMaster::Game& map = world.viewMaster->game;
-    const auto opens = [&world, isKnown](const Offer* one) {
-        if (isKnown(*one) || !mayGreet(world, *one) || !one->isDue(world)) return false;  // it may have waited for long
-        open(world, *one);
-        return world.viewMaster->popupShowing();
-    };
-    if (isSettled(world))
-        for (const Offer* const one : due) map.addMapShownCallback([opens, one] { opens(one); });
-    else
-        map.addMapShownCallback([&map, due, opens] { map.greetOnMap([due, opens] { return std::ranges::any_of(due, opens); }); });
+// In the order of the content.
+std::vector<const Offer*> offersNow(const World& world) {
+    std::vector<const Offer*> now;
+    std::set<std::string_view> seen;
+    const screens::PopupPriority& order = world.room<screens::PopupPriority>();
+    for (const content::PopupOrderVO* row : order.getPopupsList()) {
+        if (!order.canPopupBeShown(*row)) continue;
+        seen.insert(row->uid);
+        const auto* const named = std::ranges::find(offers, row->uid, &Offer::kind);
+        if (named == std::end(offers))
+            world.log->warning("PopupDisplayer: nobody knows the popup " + row->uid);
+        else if (row->uid != "popup_bank" || !seen.count("popup_sale_event"))  // the event already sells what the bank has on sale
+            now.push_back(named);
+    }
+    for (const Offer& one : offers)
+        if (!one.needsRow && !seen.count(one.kind)) now.push_back(&one);
+    std::erase_if(now, [&](const Offer* one) { return !popupOf(world, *one) || (one->sells && !isSettled(world)) || !one->isDue(world); });
+    return now;
 }
 
 }  // namespace
 
 void PopupDisplayer::connect() {
     context_.room<screens::PopupController>().popups["BankSale"] = {"popupBank", [this](const base::Value&) { showSalePopup(); }};
-    context_.dispatcher->addKeyListener("show_initial_popups", base::on<&PopupDisplayer::showNextPopup>(this));
+    context_.dispatcher->addKeyListener("show_initial_popups", base::on<&PopupDisplayer::begin>(this));
     context_.dispatcher->addKeyListener("popup_closed",
                                         [this](const std::string&, const base::Value& view) { shown_.insert(view.text()); });
     context_.dispatcher->addKeyListener("scalar_updated", [this](const std::string&, const base::Value& change) {
-        if (change["uid"].textView() == "tut_level_won")
-            context_.viewMaster->game.greetOnMap(base::on<&PopupDisplayer::offerAfterWin>(this));
+        if (change["uid"].textView() == "tut_level_won") context_.viewMaster->game.greetOnMap(base::on<&PopupDisplayer::greet>(this));
     });
     for (const char* const key : {"friends_loaded", "high_score_img_loaded", "web_sale_available"})
         context_.dispatcher->addKeyListener(key, base::on<&PopupDisplayer::friendsCame>(this));
@@ -164,43 +161,35 @@ bool PopupDisplayer::showWebSale() {
     return true;
 }
 
+// What the player has opened himself meanwhile, he knows.
 bool PopupDisplayer::hasShown(const screens::IPopup& popup) const {
     return std::ranges::any_of(shown_, [&](const std::string& view) { return view.ends_with(popup.popupID); });
 }
 
-bool PopupDisplayer::offerAfterWin() {
-    for (const Offer& one : offers) {
-        const auto* const popup = popupOf(context_, one);
-        if (!one.isDueAfterWin || !popup || !mayGreet(context_, one) || !one.isDueAfterWin(context_)) continue;
-        if (hasShown(*popup)) continue;
-        open(context_, one);
+// They take turns, also from one run to the next.
+bool PopupDisplayer::greet() {
+    constexpr const char* last = "last_greeting";
+    std::vector<const Offer*> due = offersNow(context_);
+    const auto before = std::ranges::find(due, context_.playerDataPersistence->getPlayerString(last), &Offer::kind);
+    if (before != due.end()) std::rotate(due.begin(), before + 1, due.end());
+    for (const auto* const one : due) {
+        const screens::IPopup& popup = *popupOf(context_, *one);
+        if (!one->onMap || hasShown(popup)) continue;
+        open(context_, *one);
+        if (!context_.viewMaster->popupShowing()) continue;
+        shown_.insert(popup.popupID);  // another one may stand for it
+        context_.playerDataPersistence->setPlayerString(last, one->kind, true);
         return true;
     }
     return false;
 }
 
-void PopupDisplayer::showNextPopup() {
-    context_.log->info("showNextPopup - show initial popup ", this);
-    std::vector<const Offer*> due;
-    const auto offer = [&](const Offer& one) {
-        if (!popupOf(context_, one) || !mayGreet(context_, one) || !one.isDue(context_)) return;
-        one.onMap ? due.push_back(&one) : open(context_, one);
-    };
-    std::set<std::string_view> seen;
-    for (const content::PopupOrderVO* row : context_.room<screens::PopupPriority>().getPopupsList()) {
-        context_.log->info("Popup Id: " + row->uid);
-        if (!context_.room<screens::PopupPriority>().canPopupBeShown(*row)) continue;
-        seen.insert(row->uid);
-        const auto* const named = std::ranges::find(offers, row->uid, &Offer::kind);
-        if (named == std::end(offers))
-            context_.log->warning(".offer: nobody knows the popup " + row->uid, this);
-        else if (row->uid != "popup_bank" || !seen.count("popup_sale_event"))  // the event already sells what the bank has on sale
-            offer(*named);
-    }
-    for (const Offer& one : offers)
-        if (!one.needsRow && !seen.count(one.kind)) offer(one);
-    greetWith(context_, due, [this](const Offer& one) { return hasShown(*popupOf(context_, one)); });
-    context_.dispatcher->removeKeyListener("show_initial_popups", base::on<&PopupDisplayer::showNextPopup>(this));
+void PopupDisplayer::begin() {
+    context_.dispatcher->removeKeyListener("show_initial_popups", base::on<&PopupDisplayer::begin>(this));
+    for (const auto* const one : offersNow(context_))
+        if (!one->onMap) open(context_, *one);
+    const screens::ViewMaster::Game& map = context_.viewMaster->game;
+    map.addMapShownCallback([this, &map] { map.greetOnMap(base::on<&PopupDisplayer::greet>(this)); });
 }
 
 bool PopupDisplayer::saleIsNews() const {

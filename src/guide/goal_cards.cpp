@@ -157,6 +157,7 @@ void GoalCards::fill(stage::Clip& card, const GrindableGoalBase& goal) const {
 void GoalCards::stamp(stage::Clip& card) const {
     const auto* const reward = card.childByName("img_container");
     if (!reward) return;
+    clips::ViewUtils::showChild(&card, "reward_amount_txt", false);
     constexpr double fromAbove = 5, atRest = 1.6;
     constexpr std::int64_t fall = 250;
     const auto mark = clips::RecyclableSprite::make(&card, "stamp");

@@ -12,6 +12,7 @@
 #include "frame/key_dispatcher.h"
 #include "game/corvane_context.h"
 #include "guide/stories.h"
+#include "screens/view_master.h"
 #include "shell/inative_shell.h"
 
 namespace guide {
@@ -33,6 +34,9 @@ void TutorialController::connect() {
         bus.addKeyListener(key, base::on<&TutorialController::sessionBegun>(this));
     bus.addKeyListener("scalar_updated", base::on<&TutorialController::scalarUpdated>(this));
     bus.addKeyListener("skip_tutorials", base::on<&TutorialController::skipAll>(this));
+    bus.addKeyListener("popup_closed", [this](const std::string&, const base::Value& view) {
+        if (view.text() == place_ && !isEnding()) breakOff();
+    });
     context_.nativeShell->game.isTutorialShowing = [this] { return isShowing(); };
     context_.assetGroups->game.tutorialIsShowing = [this] { return isShowing(); };
 }
@@ -95,6 +99,7 @@ void TutorialController::sequenceChanged(const TutorialSequenceVO& sequence) {
     if (state == TutorialModel::TUT_SEQ_STATE_STARTED && !isShowing()) {
         context_.dispatcher->dispatchKeyEvent("tut_seq_started");
         commands_ = context_.serverCommunicationManager->commandQueue.hold();
+        place_ = context_.viewMaster->getCurrentPopupName();
         view_.startTutorialSequence();
         model_.startTutorialSequence(sequence);
     } else if (state == TutorialModel::TUT_SEQ_STATE_COMPLETED) {
@@ -134,8 +139,11 @@ void TutorialController::endTutorial() {
 
 void TutorialController::breakOff() {
     if (!isShowing()) return;
+    const TutorialSequenceVO& sequence = *model_.tutorialSequence();
     model_.breakOff();
     finish();
+    if (!sequence.toldAt.empty()) seen_.insert(&sequence);
+    context_.scalarUtil->setScalar(sequence.uid, TutorialModel::TUT_SEQ_STATE_AVAILABLE, true);
 }
 
 void TutorialController::skipAll() {

@@ -13,7 +13,8 @@
 namespace guide {
 
 // Shows new players how to cook. What they learn together is a sequence of steps, both written in the content. A sequence begins when
-// its trigger comes to hold: a value of the player, or one of the "tut_…" values by which the game tells what happens.
+// its trigger comes to hold: a value of the player, or one of the "tut_…" values by which the game tells what happens. When the view
+// closes in which it has begun, it breaks off.
 //
 // How far somebody has come stands in the player's values of the sequences and steps. Writing them is what moves the tutorial on: the
 // model writes, this hears of it and tells model and view what has begun or ended.
@@ -54,6 +55,7 @@ private:
     TutorialView view_;
     std::vector<const content::TutorialSequenceVO*> pending_;  // nobody has completed these yet
     std::set<const content::TutorialSequenceVO*> seen_;        // in the rush, and are told later
+    std::string place_;                                        // the view in which the lesson has begun
     std::string missed_;                                       // what would have told one, had nobody else spoken: it comes right after
     base::Hold commands_;                                      // leave together, once the sequence has ended
     bool suspended_ = false;                                   // what is written now moves nothing on

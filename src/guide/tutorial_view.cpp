@@ -66,17 +66,11 @@ const Side& find(const Side (&sides)[count], std::string_view name, std::string_
     return sides[0];
 }
 
-bool isVisible(const stage::DisplayObject& object) {
-    const stage::DisplayObject* each = &object;
-    while (each && each->visible) each = each->parent();
-    return !each && object.stage();
-}
-
 // Rather what no popup covers.
 std::shared_ptr<stage::DisplayObject> findVisible(std::string_view name, const game::CorvaneContext& context) {
     stage::DisplayObject* covered = nullptr;
     for (stage::DisplayObject* const object : clips::FindChild::byNameWithDuplicates(name, context.stage.get())) {
-        if (!isVisible(*object)) continue;
+        if (!object->isShown()) continue;
         if (!context.viewMaster->isCovered(*object)) return object->shared();
         if (!covered) covered = object;
     }
@@ -85,7 +79,7 @@ std::shared_ptr<stage::DisplayObject> findVisible(std::string_view name, const g
 
 bool isSeen(const std::weak_ptr<stage::DisplayObject>& object) {
     const auto present = object.lock();
-    return present && isVisible(*present);
+    return present && present->isShown();
 }
 
 // The bubble is as high as its words want it, and its button follows.

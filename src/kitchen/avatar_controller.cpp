@@ -30,29 +30,30 @@ namespace kitchen {
 // What he is told to do
 
 void ActionQueue::addGoToAction(TouchData touchData, stage::Point loc, stage::Point checkGlobalPos, std::optional<stage::Point> finger) {
+    if (finger && isTold(*finger) && stage::Tap::areNear(last_->loc, loc))  // a guest who was tapped moves a little
+        last_->isDoubleTap = kitchen_.context.stage->repeatsTap();
+    else
+        last_ = std::make_shared<ActionData>(ActionData{std::move(touchData), loc, checkGlobalPos, finger});
     const guide::TutorialController& lessons = *kitchen_.context.tutorials;
-    const bool waits = lessons.holdsChef();
-    const auto before = std::ranges::find(aside_, touchData, &ActionData::touchData);
-    const bool isInLine = before != aside_.end();
-    ActionData told{.touchData = std::move(touchData), .loc = loc, .checkGlobalPos = checkGlobalPos, .finger = finger};
-    const bool isSame = stage::Tap::areNear(std::exchange(toldAt_, loc), loc);  // a guest who was tapped moves a little
-    if (isSame && finger && ((waits && isInLine) || avatar_.idleFor() < stage::doubleTap))
-        told.again = kitchen_.context.stage->sinceSameTap();
-
-    if (waits) {  // what he was told before keeps its place, also if the lesson has asked for it
-        if (!isInLine || !lessons.isEnding()) aside_.push_back(std::move(told));
-        return refreshCheckMarks();
-    }
-    if (isInLine) aside_.erase(before);
-    actions_.push_back(std::move(told));
+    const TouchData meant = kitchen_.machines->meaningOf(*last_);
+    const auto before =
+        std::ranges::find_if(aside_, [&](const Errand& each) { return meant && kitchen_.machines->meaningOf(*each) == meant; });
+    const bool waits = lessons.holdsChef(), isInLine = before != aside_.end();
+    if (isInLine && !waits) aside_.erase(before);
+    // What he was told before keeps its place, also if the lesson has asked for it.
+    if (!isInLine || !lessons.isEnding()) (waits ? aside_ : actions_).push_back(last_);
     tryNextAction();
+}
+
+bool ActionQueue::isTold(stage::Point finger) const {
+    return last_ && last_->finger && stage::Tap::areNear(*last_->finger, finger) && (!last_->done || avatar_.idleFor() < stage::doubleTap);
 }
 
 void ActionQueue::tryNextAction() {
     while (!avatar_.isAvatarBusy() && !actions_.empty()) {
-        ActionData next = std::move(actions_.front());
+        const Errand next = actions_.front();
         actions_.pop_front();
-        avatar_.performAvatarAction(std::move(next));  // at once, where he stands there already
+        avatar_.performAvatarAction(next);  // at once, where he stands there already
     }
     refreshCheckMarks();
 }
@@ -63,11 +64,11 @@ void ActionQueue::clearAllActions() {
     kitchen_.view->clearAllCheckmarks();
 }
 
-void ActionQueue::setAllAside(const ActionData* inProgress) {
-    std::deque<ActionData> all = std::exchange(actions_, {});
-    if (inProgress) all.push_front(*inProgress);
-    all.insert(all.end(), aside_.begin(), aside_.end());
-    aside_ = std::move(all);
+void ActionQueue::setAllAside(const Errand& inProgress) {
+    aside_.insert(aside_.begin(), actions_.begin(), actions_.end());
+    if (inProgress) aside_.push_front(inProgress);
+    actions_.clear();
+    last_ = nullptr;  // what the lesson asks for is new
     refreshCheckMarks();
 }
 
@@ -78,18 +79,18 @@ void ActionQueue::takeUpAgain() {
 }
 
 // The first mark belongs to what he is doing, the others to what waits, also for the end of a lesson.
-ActionData* ActionQueue::marked(std::size_t idx) {
-    if (ActionData* const now = avatar_.action(); now && idx-- == 0) return now;
-    if (idx < actions_.size()) return &actions_[idx];
+Errand ActionQueue::marked(std::size_t idx) const {
+    if (avatar_.action() && idx-- == 0) return avatar_.action();
+    if (idx < actions_.size()) return actions_[idx];
     idx -= actions_.size();
-    return idx < aside_.size() ? &aside_[idx] : nullptr;
+    return idx < aside_.size() ? aside_[idx] : nullptr;
 }
 
 // Several actions at one place share the mark of the first. A single action needs no number.
 void ActionQueue::refreshCheckMarks() {
     for (int i = 0; i < limit_; ++i) {
         kitchen_.view->refreshCheckMark(i);
-        const ActionData* const action = marked(i);
+        const Errand action = marked(i);
         if (!action) continue;
         int first = 0;
         while (first < i && !(marked(first) && marked(first)->checkGlobalPos == action->checkGlobalPos)) ++first;
@@ -131,7 +132,7 @@ void AvatarController::destroy() {
 
 // Walking
 
-void AvatarController::performAvatarAction(ActionData action) {
+void AvatarController::performAvatarAction(Errand action) {
     walk_->clearAnims();
     idle_->clearAnims();
     context.audio->play("snd_chef_move");
@@ -169,14 +170,14 @@ void AvatarController::arrived() {
 // For a dish he waits until it is done.
 void AvatarController::act() {
     if (const std::int64_t wait = kitchen.machines->timeToWait(*action_); wait > 0) {
-        action_->again.reset();
+        action_->done = nullptr;
         reel::TaskAnim::make(*walk_, {.wait = wait})->addTask(base::on<&AvatarController::arrived>(this));
         return view_->stand();
     }
-    acts_ = true;
-    base::guard("AvatarController.act", [this] { kitchen.doAction(ActionData(*action_)); });
-    acts_ = false;
-    action_.reset();
+    const Errand errand = std::exchange(action_, nullptr);
+    const TouchData meant = kitchen.machines->meaningOf(*errand);
+    base::guard("AvatarController.act", [&] { kitchen.doAction(*errand); });
+    if (!errand->done) errand->done = meant ? meant : errand->touchData;
     actedAt_ = context.platform->time->sinceStart();
     view_->stand();
     waitForWork();
@@ -185,8 +186,7 @@ void AvatarController::act() {
 // A lesson needs him for what it shows. Afterwards he does the rest of his line, and what was tapped meanwhile.
 void AvatarController::stopForLesson() {
     if (finishing_) return queue_.clearAllActions();  // the result waits for the end of that
-    const auto inProgress = std::exchange(action_, {});
-    queue_.setAllAside(inProgress && !acts_ ? &*inProgress : nullptr);
+    queue_.setAllAside(std::exchange(action_, nullptr));
     walk_->clearAnims();
     view_->stand();
     reel::TaskAnim::make(*kitchen.animList)->addTask([this] {

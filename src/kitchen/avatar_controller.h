@@ -27,22 +27,23 @@ public:
     ActionQueue(Kitchen& kitchen, AvatarController& avatar, int limit) : kitchen_(kitchen), avatar_(avatar), limit_(limit) {}
 
     void addGoToAction(TouchData touchData, stage::Point loc, stage::Point checkGlobalPos, std::optional<stage::Point> finger = {});
-    void tryNextAction();  // as soon as he is free
+    bool isTold(stage::Point finger) const;  // with the last tap, right there, and nobody can have seen yet what came of it
+    void tryNextAction();                    // as soon as he is free
     void clearAllActions();
-    void setAllAside(const ActionData* inProgress);  // and this one, too
-    void takeUpAgain();                              // what was set aside, but for what he has been told anew meanwhile
-    const std::deque<ActionData>& getQueue() const { return actions_; }
+    void setAllAside(const Errand& inProgress);  // and this one, too
+    void takeUpAgain();                          // what was set aside, but for what he has been told anew meanwhile
+    const std::deque<Errand>& getQueue() const { return actions_; }
     int actionQueueLimit() const { return limit_; }  // so many of them have a check mark
 
 private:
-    ActionData* marked(std::size_t idx);
+    Errand marked(std::size_t idx) const;
     void refreshCheckMarks();
 
     Kitchen& kitchen_;
     AvatarController& avatar_;
     const int limit_;
-    std::deque<ActionData> actions_, aside_;
-    stage::Point toldAt_;  // where he was sent last
+    std::deque<Errand> actions_, aside_;
+    Errand last_;  // that he was told, done or not
 };
 
 // The chef: walks to what the player taps, acts there, and carries at most two dishes. When nobody needs him he goes back to his place.
@@ -58,8 +59,8 @@ public:
 
     ActionQueue& actionQueue() { return queue_; }
     bool isAvatarBusy() const { return action_ || finishing_; }
-    ActionData* action() { return action_ ? &*action_ : nullptr; }  // that he is on his way to
-    void performAvatarAction(ActionData action);
+    const Errand& action() const { return action_; }  // that he is on his way to
+    void performAvatarAction(Errand action);
     std::int64_t idleFor() const;                    // milliseconds since he did something last
     std::int64_t timeTo(stage::Point target) const;  // milliseconds; 0: he is there
 
@@ -93,8 +94,8 @@ private:
     ActionQueue queue_;
     std::vector<std::shared_ptr<Product>> products_;
     std::pair<std::shared_ptr<Product>, std::int64_t> moved_;  // what he has taken or put down last, and when
-    std::optional<ActionData> action_;
-    bool finishing_ = false, acts_ = false;
+    Errand action_;
+    bool finishing_ = false;
     std::shared_ptr<reel::AnimList> walk_, idle_;  // his way, and what he does when he has nothing to do
     int idleSeconds_ = 0, stuckSeconds_ = 0;
     std::int64_t actedAt_ = 0;

@@ -216,7 +216,7 @@ void KitchenController::quitToMap() {
             context_.mapEvents->addMapShownCallback([&context = context_] { levels::showComingSoon(context); });
     }
     kitchen_->clearUserControl();
-    context_.tutorials->endTutorial();  // what it waits for stays behind
+    context_.tutorials->breakOff();  // what it waits for stays behind
     playKitchenMusic(false);
     context_.dispatcher->once("map_shown", base::on<&KitchenController::mapShown>(this));
     context_.mapView->showMap();

@@ -91,7 +91,6 @@ private:
     std::shared_ptr<stage::Container> layer_;  // of the room, below all popups; null while nothing can be tapped
     Elements elements_;
     int lastId_ = 1000;
-    bool toldChef_ = false;  // with the last tap. He knows what two of them mean
 };
 
 void KitchenMouseControlOptimized::Reset() {
@@ -124,7 +123,7 @@ void KitchenMouseControlOptimized::handleMouseUp(const stage::Event& event) {
     if (met ? !counts(*met) : paused()) return kitchen_.powerUps->askAgain();
     if (isStroke && !(met && kitchen_.machines->partOf(met->relatedObject))) return;
     const TouchData thing = met && !isMachine(*met) ? met->relatedObject : machineAt(event.position);
-    if (!thing || (!isStroke && context_.stage->repeatsTap() && !toldChef_)) return;
+    if (!thing || (!isStroke && context_.stage->repeatsTap() && !kitchen_.avatar->actionQueue().isTold(event.position))) return;
     reachFor(met ? met->type : ctMachine, thing);
 }
 
@@ -176,7 +175,6 @@ void KitchenMouseControlOptimized::sweepUp(int id) {
 }
 
 void KitchenMouseControlOptimized::reachFor(const std::string& type, const TouchData& thing) {
-    toldChef_ = type != ctHUD && type != ctDoober;
     if (type == ctDoober) kitchen_.isTouchedClicked = true;
     kitchen_.selectElement(type, thing);
 }
@@ -193,7 +191,7 @@ int rankOf(const std::string& elementType) {
 const KitchenMouseControlOptimized::Element* KitchenMouseControlOptimized::metAt(stage::Point point, Wanted wanted) const {
     const Element* winner = nullptr;
     const auto isMet = [&](const Element& element) {
-        return element.dob->stage() && clips::ViewUtils::pixelHitTest(point, element.dob.get());
+        return element.dob->isShown() && clips::ViewUtils::pixelHitTest(point, element.dob.get());
     };
     const auto beats = [&](const Element& element) {
         const stage::Container* const parent = element.dob->parent();

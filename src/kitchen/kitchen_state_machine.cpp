@@ -132,9 +132,8 @@ void KitchenStateMachine::endRound() {
     playFinish();
 }
 
-// The chef cheers or sulks, once he is free.
+// The chef cheers or sulks.
 void KitchenStateMachine::playFinish() {
-    if (kitchen_.avatar->isAvatarBusy()) return tryAgain(base::on<&KitchenStateMachine::playFinish>(this));
     context_.dispatcher->once("avatar_anim_finish", base::on<&KitchenStateMachine::settle>(this));
     kitchen_.avatar->playLevelFinishAnimation(hasReasonToCheer());
 }

@@ -13,15 +13,6 @@
 #include "stage/container.h"
 
 namespace kitchen {
-namespace {
-
-bool isVisible(const stage::DisplayObject& object) {
-    for (const stage::DisplayObject* part = &object; part; part = part->parent())
-        if (!part->visible) return false;
-    return object.stage();
-}
-
-}  // namespace
 
 class ObjectEffectController::AnimatedClipEffect : public IObjectEffect {
 public:
@@ -40,7 +31,7 @@ public:
         clip_->removeFromParent();
     }
     // What it follows may have left.
-    bool isSeen() const { return !object_ || isVisible(*object_); }
+    bool isSeen() const { return !object_ || object_->isShown(); }
     void reposition() {
         if (!clip_->parent()) return;
         clip_->visible = isSeen();

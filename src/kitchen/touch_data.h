@@ -60,11 +60,12 @@ inline constexpr const char* ctHUD = "ctHUD";
 // What the chef has been told to do: go there, and then whoever was tapped acts.
 struct ActionData {
     TouchData touchData;
-    stage::Point loc;             // where the chef walks to, in the chef's layer
-    stage::Point checkGlobalPos;  // where the check mark shows, on the stage
-    std::string actionType = "GOTO";
+    stage::Point loc;                      // where the chef walks to, in the chef's layer
+    stage::Point checkGlobalPos;           // where the check mark shows, on the stage
     std::optional<stage::Point> finger{};  // on the stage. Of machines it means what lies there when the chef arrives
-    std::optional<std::int64_t> again{};   // milliseconds after the same tap, if nobody can have seen yet what came of that
+    TouchData done{};                      // what it has meant. He may be told again before anybody can have seen what came of it
+    bool isDoubleTap = false;              // so quickly that he waits for nothing
 };
+using Errand = std::shared_ptr<ActionData>;
 
 }  // namespace kitchen

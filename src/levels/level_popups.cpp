@@ -3,6 +3,7 @@
 #include "base/numbers.h"
 #include "content/meta_data.h"
 #include "content/rows/level_rows.h"
+#include "content/rows/upgrade_rows.h"
 #include "game/corvane_context.h"
 #include "kitchen/kitchen.h"
 #include "kitchen/kitchen_controller.h"
@@ -22,6 +23,7 @@
 #include "map/map_event_handler.h"
 #include "map/worlds.h"
 #include "store/popup_store.h"
+#include "store/upgrades.h"
 
 namespace levels {
 
@@ -62,8 +64,10 @@ void greetWithStore(game::CorvaneContext& context) {
     const bool isStopped = dynamic_cast<const content::StarGatesVO*>(context.mapLocations->getBlockingGateForLevel(level.uid));
     if ((!hasWon && !hasLost) || isStopped) return;
     context.mapEvents->greetNow([&context] {
-        store::PopupStore::show(context);
-        return true;
+        using store::PopupStore;
+        const auto* const set = store::affordableSet(context);
+        if (set) PopupStore::show(context, set->type == "MACHINE" ? PopupStore::machines : PopupStore::ingredients, set->uid);
+        return set != nullptr;
     });
 }
 

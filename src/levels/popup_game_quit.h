@@ -10,6 +10,7 @@ public:
 
 private:
     void initEveryTime() override;
+    void keepCooking();
     void quit();
 };
 

@@ -16,6 +16,7 @@ using content::ScalarUtil;
 PopupLastChance::PopupLastChance(game::CorvaneContext& context) : Popup(context, {.id = "popup_lvl_last_chance", .uncalled = true}) {
     buttons_ = {
         {"btn_close", [this] { answer(false); }},
+        {"s_last_chance_no", [this] { answer(false); }},
         {"s_buy_now", [this] { buyGuests(); }},
     };
 }
@@ -39,14 +40,13 @@ void PopupLastChance::initEveryTime() {
     setupSlots("component_goal_results_last_chance", "goal_result", "txt_score", results);
     setTextField("txt_missing", missing());
     setTextField("s_last_chance_desc", worth());
-    setDefaultButton("s_buy_now");
+    setDefaultButton(maySave() ? "s_buy_now" : "s_last_chance_no");
     context_.audio->play("snd_last_chance");
     if (showsMoney()) context_.hudView->displayInventoryOverPopup(*clip(), false, true);
     affordable_ = context_.scalarUtil->hasScalar(price_);
     logSeen(ZestBIEvents::ACTION_MODAL_SHOWN, "Last Chance Modal is Shown");
 }
 
-// Nobody should pay for guests who can't save the level.
 std::string PopupLastChance::missing() const {
     const kitchen::LevelController& result = *context_.kitchenController->kitchen()->level;
     std::vector<std::string> parts;
@@ -56,15 +56,24 @@ std::string PopupLastChance::missing() const {
     return base::join(parts, " · ");
 }
 
-// How many come, and what they bring, going by those who have eaten today. Who has the coins already lacks something else.
-std::string PopupLastChance::worth() const {
+// What they bring, going by those who have eaten today.
+double PopupLastChance::coinsToCome() const {
     const kitchen::Kitchen& kitchen = *context_.kitchenController->kitchen();
-    const int served = kitchen.customers->customersServed();
-    const double coming = guests().bonusAmt;
-    const auto say = [&](const char* words) { return base::replaceFirst(text(words), "{*guests*}", formatted(coming)); };
-    if (served == 0 || kitchen.level->coinsMissing() <= 0) return say("s_last_chance_desc");
-    return base::replaceFirst(say("s_last_chance_worth"), "{*coins*}",
-                              formatted(coming * kitchen.lootDrops->getAmount("ps_softCash") / served));
+    return guests().bonusAmt * kitchen.lootDrops->getAmount("ps_softCash") / std::max(1, kitchen.customers->customersServed());
+}
+
+// Nobody should pay for guests who can't.
+bool PopupLastChance::maySave() const {
+    const kitchen::LevelController& result = *context_.kitchenController->kitchen()->level;
+    return coinsToCome() >= result.coinsMissing() && guests().bonusAmt >= result.ordersMissing();
+}
+
+// Who has the coins already lacks something else.
+std::string PopupLastChance::worth() const {
+    const bool lacksCoins = context_.kitchenController->kitchen()->level->coinsMissing() > 0;
+    const char* const words = !maySave() ? "s_last_chance_hopeless" : lacksCoins ? "s_last_chance_worth" : "s_last_chance_desc";
+    return base::replaceFirst(base::replaceFirst(text(words), "{*guests*}", formatted(guests().bonusAmt)), "{*coins*}",
+                              formatted(coinsToCome()));
 }
 
 // In place of the kitchen's own display.

@@ -17,7 +17,9 @@ private:
     void initEveryTime() override;
     void removeConnections() override { pause_ = nullptr; }
     std::string missing() const;  // "Coins missing: 139"
-    std::string worth() const;    // "4 guests usually bring 60 coins here."
+    double coinsToCome() const;
+    bool maySave() const;
+    std::string worth() const;  // "4 guests usually bring 60 coins here."
     bool showsMoney() const;
     void buyGuests();
     void answer(bool taken);

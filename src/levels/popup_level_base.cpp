@@ -90,8 +90,8 @@ std::vector<stage::Clip*> PopupLevelBase::setupStars(const std::function<StarLoo
         setFrame("outer_star_goal_state", look.outer, stars[i]);
         setFrame("inner_star_goal_state", look.inner, stars[i]);
         setTextField("score_txt", formatted(level().goal[i]), stars[i]);
-        clips::ViewUtils::showChild(stars[i], "score_tooltip", false);
-        if (context_.tooltipsEnabled) connectButton(*stars[i]);
+        clips::ViewUtils::showChild(stars[i], "score_tooltip", look.goal);
+        if (context_.tooltipsEnabled && !look.goal) connectButton(*stars[i]);
     }
     stars.resize(std::min(stars.size(), level().goal.size()));
     return stars;

@@ -25,6 +25,7 @@ protected:
     // The outer part of a star shows the record, the inner one what counts now: "none", "fail", "pass" or "high".
     struct StarLook {
         const char *outer, *inner;
+        bool goal = false;  // the coins that it takes stand on it
     };
     std::vector<stage::Clip*> setupStars(const std::function<StarLook(int star)>& lookOf);  // gives those that the level has
 

@@ -59,7 +59,7 @@ std::vector<stage::Clip*> PopupLevelSuccess::setupEarnedStars() {
     const int before = context_.kitchenController->kitchen()->level->previousStars();
     auto stars = setupStars([&](int star) -> StarLook {
         const bool now = star < static_cast<int>(earned), once = star < before;
-        return {once ? "high" : "none", now ? "pass" : once ? "fail" : "none"};
+        return {once ? "high" : "none", now ? "pass" : once ? "fail" : "none", !now && !once};
     });
     stars.resize(std::min(earned, stars.size()));
     return stars;

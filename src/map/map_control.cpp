@@ -15,19 +15,18 @@
 #include "map/map_panels.h"
 #include "map/map_view.h"
 #include "map/shut_hint.h"
+#include "stage/tap.h"
 
 namespace map {
 namespace {
 
-constexpr double fingerTremble = 25, mouseTremble = 1;  // a tap may move less than this
-constexpr std::size_t lastMoves = 5;                    // only the end of a drag tells whether it was a swipe
+constexpr double mouseTremble = 1;  // a click may move less than this
 
 }  // namespace
 
 void IMapControl::addMapListeners(clips::ControlHarness& harness, stage::Container& map) {
     pressed_.reset();
     harness.addEventListener(stage::events::mouseDown, base::on<&IMapControl::press>(this), context_.stage.get());
-    harness.addEventListener(stage::events::mouseMove, base::on<&IMapControl::move>(this), &map);
     harness.addEventListener(stage::events::mouseUp, base::on<&IMapControl::release>(this), &map);
 }
 
@@ -37,13 +36,6 @@ void IMapControl::press(stage::Event& event) {
     const auto lies = context_.stage->pressedOn();
     pressed_.reset();
     if (map && lies && map->contains(*lies)) pressed_ = event.position;
-    moves_.clear();
-}
-
-void IMapControl::move(stage::Event& event) {
-    if (!pressed_) return;
-    moves_.push_back(event.position);
-    if (moves_.size() > lastMoves) moves_.pop_front();
 }
 
 void IMapControl::release(stage::Event& event) {
@@ -51,17 +43,15 @@ void IMapControl::release(stage::Event& event) {
     if (!from || context_.resetting || context_.stage->repeatsTap()) return;
     const double across = event.position.x - from->x, down = event.position.y - from->y;
     const double moved = context_.mobileVersion ? std::abs(across) : std::hypot(across, down);  // a finger may slip up and down
-    if (context_.tutorials->isShowing() || moved < (context_.mobileVersion ? fingerTremble : mouseTremble)) {
+    if (context_.tutorials->isShowing() || moved < (context_.mobileVersion ? stage::Tap::near : mouseTremble)) {
         const stage::DisplayObject* object = event.target;
         while (object && !tap(object->name)) object = object->parent();
         const stage::Clip* const stop = object ? nullptr : context_.levelDots->findClosestStop(event.position);
         if (stop) tap(stop->name);
         return;
     }
-    if (!context_.mobileVersion || moves_.empty()) return;
-    const double swipe = moves_.back().x - moves_.front().x;
-    const bool isSwipe = std::abs(swipe) > context_.metaData->getConstantsNumber("touch_flick_threshold", 50);
-    if (isSwipe && context_.mapView->makeWay()) context_.mapPanels->panDirection(swipe < 0 ? 1 : -1);
+    const bool isSwipe = context_.mobileVersion && moved > context_.metaData->getConstantsNumber("touch_flick_threshold", 50);
+    if (isSwipe && context_.mapView->makeWay()) context_.mapPanels->panDirection(across < 0 ? 1 : -1);
 }
 
 bool IMapControl::tap(std::string_view name) const {

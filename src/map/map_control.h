@@ -1,5 +1,4 @@
 #pragma once
-#include <deque>
 #include <optional>
 #include <string_view>
 
@@ -28,7 +27,6 @@ public:
 
 private:
     void press(stage::Event& event);
-    void move(stage::Event& event);
     void release(stage::Event& event);
     bool tap(std::string_view name) const;  // false: nobody's name
     const content::GateVO* hiddenGateBefore(std::string_view level) const;
@@ -36,7 +34,6 @@ private:
 
     game::CorvaneContext& context_;
     std::optional<stage::Point> pressed_;  // where; none while nothing is
-    std::deque<stage::Point> moves_;       // the last ones
 };
 
 }  // namespace map

@@ -147,7 +147,6 @@ void MapView::panelChanged() {
 
 void MapView::moveTruck(std::string_view level, bool byItself) {
     if (isTruckMoving()) return;
-    byItself_ = byItself;
     truck_.drive(level, [this, level = std::string(level), byItself] {
         context_.mapEvents->truckStopped(level);
         if (byItself) levels::PopupLevelStart::getInstance(context_).offer();
@@ -170,7 +169,7 @@ void MapView::moveTruckToTollGate(const content::GateVO& gate, bool byItself) {
 }
 
 bool MapView::makeWay() {
-    if (isTruckMoving() && !byItself_) return false;
+    if (busy_ && !byItself_) return false;
     context_.mapLocations->openUnseen();
     rest();
     truck_.stop();

@@ -46,8 +46,8 @@ public:
     void showLands();                            // to choose from, with their pictures
     bool stopsAt(std::string_view level) const;  // the panel of this level shows. Else it is on its way there: ask again
 
-    // The truck. While it drives, or a level opens, everything else waits. When the player wants something, what comes by itself ends.
-    // Where he has sent the truck himself, no taps count until it is there.
+    // The truck. While it drives, or a level opens, everything else waits. When the player wants something, the truck stops, and what
+    // comes by itself ends.
     bool isTruckMoving() const { return truck_.drives() || busy_; }
     void moveTruck(std::string_view level, bool byItself = false);                 // and tells `MapEventHandler::truckStopped`
     void moveTruckToTollGate(const content::GateVO& gate, bool byItself = false);  // of either kind. Its popup opens there
@@ -78,7 +78,7 @@ private:
     MapScenes scenes_;
     SpecialLandDoor specialLandDoor_;
     std::shared_ptr<reel::AnimList> busy_;  // a level opens, a world changes
-    bool byItself_ = false;                 // and nobody has asked for that, or for where the truck goes
+    bool byItself_ = false;                 // and nobody has asked for that
     bool loading_ = false, greeted_ = false;
 };
 

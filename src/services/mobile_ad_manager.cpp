@@ -186,7 +186,7 @@ void MobileAdManager::onInterstitialClosed() {
     if (interstitalAdTime_ != Asked::postInIt) return;
     interstitalAdTime_ = Asked::nothing;
     if (context_.nativeShell->getInAppPurchaseManager())
-        context_.mapEvents->greetNow([&context = context_] { return store::PopupDisableAds::show(context), true; });
+        context_.mapEvents->greet([&context = context_] { return store::PopupDisableAds::show(context), true; });
 }
 
 // Films

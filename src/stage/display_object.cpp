@@ -48,6 +48,12 @@ Stage* DisplayObject::stage() const {
     return dynamic_cast<Stage*>(top);
 }
 
+bool DisplayObject::isShown() const {
+    const DisplayObject* each = this;
+    while (each && each->visible) each = each->parent();
+    return !each && stage();
+}
+
 std::shared_ptr<DisplayObject> DisplayObject::shared() { return std::static_pointer_cast<DisplayObject>(weak_from_this().lock()); }
 
 void DisplayObject::removeFromParent() {

@@ -71,6 +71,7 @@ public:
     std::shared_ptr<DisplayObject> shared();  // null while it is being made or destroyed
     Container* parent() const { return parent_; }
     Stage* stage() const;                                            // null unless it hangs in the tree of one
+    bool isShown() const;                                            // there, and nothing around it is hidden
     const std::string& linkageName() const { return linkageName_; }  // the symbol it was made from, else empty
     void removeFromParent();                                         // harmless without one
 

@@ -139,22 +139,17 @@ void Stage::pointerMoved(Point finger) {
     sendPointer(*target, events::mouseMove);
 }
 
-bool Stage::canBeMeant(const std::shared_ptr<DisplayObject>& thing, Point position) {
-    const auto last = tapped_.lock();
-    const bool isNear = Tap::areNear(tapAt_, position), goesOn = isNear && now_ - std::exchange(touchedAt_, now_) < doubleTap;
-    sinceSame_.reset();
-    if (goesOn && whoTakes(meantAt(tapAt_)) != last) return false;  // that has come there since
-    if (isNear && thing == last) sinceSame_ = now_ - countedAt_;
-    if (!repeatsTap()) tapped_ = thing, tapAt_ = position, countedAt_ = now_;
-    DisplayObject* const isNew = thing->whatIsNew();
-    if (isNew) isNew->send({.type = events::tooSoon, .bubbles = true});
-    return !isNew;
+// A button is one place, however wide it is.
+Stage::Press Stage::compare(const std::shared_ptr<DisplayObject>& thing, Point position) {
+    const auto last = last_.thing.lock();
+    const bool isNear = Tap::areNear(last_.place, position);
+    if (isNear && now_ - last_.touched < doubleTap && whoTakes(meantAt(last_.place)) != last) return Press::tooSoon;
+    return thing == last && (isNear || wantsTaps(*thing)) && now_ - last_.counted < doubleTap ? Press::same : Press::other;
 }
 
 void Stage::goOnFrom(const Stage& other) {
-    tapped_ = other.tapped_;
-    tapAt_ = other.tapAt_;
-    touchedAt_ = countedAt_ = now_ - (other.now_ - other.touchedAt_);
+    last_ = other.last_;
+    last_.touched = last_.counted = now_ - (other.now_ - other.last_.touched);
 }
 
 void Stage::pointerPressed(Point finger) {
@@ -163,8 +158,12 @@ void Stage::pointerPressed(Point finger) {
     pointer_ = pressedAt_ = position;
     hover(nullptr);
     std::shared_ptr<DisplayObject> target = meantAt(position), takes = whoTakes(target), met = metAt(position);
-    const DisplayObject* const isNew = takes->whatIsNew();
-    const bool isMeant = canBeMeant(takes, position);
+    DisplayObject* const isNew = takes->whatIsNew();
+    if (isNew) isNew->send({.type = events::tooSoon, .bubbles = true});
+    press_ = compare(takes, position);
+    if (press_ == Press::other) last_ = {takes, position, now_};
+    last_.touched = now_;
+    const bool isMeant = press_ != Press::tooSoon && !isNew;
     if (!isMeant) target = met = takes = isNew && isNew->parent() ? isNew->parent()->shared() : shared();  // a list can still be dragged
     pointerDown_ = true;
     pressed_ = isMeant ? target : nullptr;
@@ -179,18 +178,16 @@ void Stage::pointerReleased(Point finger) {
     const Point position = led(finger, pressedAt_, aside_);
     pointer_ = position;
     pointerDown_ = false;
-    const auto takes = takes_.lock();
-    const bool isTap = mouseChildren && Tap::areNear(pressedAt_, position);            // else something is dragged
-    touchedAt_ = now_;
+    last_.touched = now_;
+    const std::shared_ptr<DisplayObject> takes = takes_.lock(), pressed = pressed_.lock(), met = targetAt(position);
     if (!takes || takes->stage() != this) return sendPointer(*this, events::mouseUp);  // nobody else hears it
-    if (!isTap) touchedAt_ = countedAt_ = -doubleTap;
-    if (pressed_.expired()) return sendPointer(*takes, events::mouseUp);
     // Decided before anybody hears of it: whoever removes what was pressed doesn't click on what lies below.
-    const std::shared_ptr<DisplayObject> pressed = pressed_.lock(), met = targetAt(position);
+    const bool isTap = mouseChildren && Tap::areNear(pressedAt_, position);
     const bool strokes = pressedOn() != pressed && !isTap;  // it began beside a button, and means none
     const bool stays = met == pressed || isTap || (fingers && pressed && meantAt(position) == pressed);
     const bool clicked = pressed && pressed->stage() == this && !strokes && stays;
-    const std::shared_ptr<DisplayObject> target = clicked ? pressed : met;
+    if (!isTap && !(clicked && wantsTaps(*pressed))) last_ = {};  // something was dragged
+    const std::shared_ptr<DisplayObject> target = clicked ? pressed : pressed ? met : takes;
     sendPointer(*target, events::mouseUp);
     if (clicked && !repeatsTap()) sendPointer(*target, events::click);
 }

@@ -35,11 +35,9 @@ public:
         pointerPressed(position);
         pointerReleased(position);
     }
-    std::function<Point(Point)> aim;  // where a finger wants to go that comes down there. Unset: right there
-    // How long ago the last tap was, in milliseconds, when this one is on the same thing in the same place. None: it is not.
-    std::optional<std::int64_t> sinceSameTap() const { return sinceSame_; }
-    bool repeatsTap() const { return sinceSame_ && *sinceSame_ < doubleTap; }
-    void goOnFrom(const Stage& other);  // it lay above this one, or below, and has closed with its last tap
+    std::function<Point(Point)> aim;                           // where a finger wants to go that comes down there. Unset: right there
+    bool repeatsTap() const { return press_ == Press::same; }  // the second half of a double tap
+    void goOnFrom(const Stage& other);                         // it lay above this one, or below, and has closed with its last tap
     void wheelTurned(Point position, int delta);
     Point pointer() const { return pointer_; }
     bool pointerDown() const { return pointerDown_; }
@@ -69,7 +67,8 @@ private:
     std::shared_ptr<DisplayObject> targetAt(Point position);  // the stage itself where there is nobody
     std::shared_ptr<DisplayObject> metAt(Point position);     // likewise, by a finger or the mouse
     bool wantsTaps(const DisplayObject& object) const;
-    bool canBeMeant(const std::shared_ptr<DisplayObject>& thing, Point position);  // the press that has just come
+    enum class Press { other, same, tooSoon };  // another one than the last, the same, or on what has come there since
+    Press compare(const std::shared_ptr<DisplayObject>& thing, Point position);
     void sendPointer(DisplayObject& target, std::string_view type, int delta = 0);
     void hover(std::shared_ptr<DisplayObject> object);
     bool sendKey(std::string_view type, int keyCode, char32_t character, bool ctrl, bool shift, bool alt);
@@ -78,11 +77,13 @@ private:
     Point pointer_, pressedAt_;
     Point aside_;  // from where the finger is to where it wants to be
     bool pointerDown_ = false;
-    std::optional<std::int64_t> sinceSame_;
-    std::weak_ptr<DisplayObject> tapped_;  // what the last tap meant,
-    Point tapAt_;                          // there,
-    std::int64_t countedAt_ = -doubleTap;  // then (milliseconds),
-    std::int64_t touchedAt_ = -doubleTap;  // and when a finger was last there, also to repeat it
+    Press press_ = Press::other;
+    struct {
+        std::weak_ptr<DisplayObject> thing;  // what the last tap meant,
+        Point place;                         // there,
+        std::int64_t counted = -doubleTap;   // then (milliseconds),
+        std::int64_t touched = -doubleTap;   // and when a finger was last there, also to repeat it
+    } last_;
     std::int64_t now_ = 0;
     std::weak_ptr<DisplayObject> pressed_, takes_, pressedOn_, hovered_, focus_;
     bool handCursor_ = false, fullScreen_ = false;

@@ -74,7 +74,11 @@ void StoreTabUpgradeBase::showRow(std::size_t number) {
     row.gotoAndStop(std::string(unlocked ? "unlocked" : "locked") + (number == chosen_ ? "_selected" : "_deselected"));
     context_.viewMaster->convertTextFields(&row);
     setTextField("upgrade_txt", set.title, &row);
-    if (!unlocked) return newItems_->addItemToCurrentStoreList(set.uid);
+    if (!unlocked) {
+        const double level = content::ScalarUtil::splitScalarString(set.unlockCost.front()).amount;
+        setTextField("txt_opens", context_.metaData->getStringValue("s_newspaper_powerup") + " " + base::numberToText(level), &row);
+        return newItems_->addItemToCurrentStoreList(set.uid);
+    }
 
     setIcon("img_container", shownUpgradeOf(context_, set).image, &row);
     const int bought = base::toInt32(context_.scalarUtil->getScalar(set.uid)), steps = static_cast<int>(set.sets.size());

@@ -110,8 +110,8 @@ TEST_F(ConsoleTest, WordsAreTriedInTheirOrder) {
 TEST_F(ConsoleTest, TeachesALessonAgain) {
     start();
     const auto isTaught = [this] {
-        world().scalarUtil->setTutScalar("tut_twist_eff_sunny", 0);
-        world().scalarUtil->setTutScalar("tut_twist_eff_sunny", 1);
+        world().scalarUtil->setTutScalar("tut_level_started_land002_lvl0014", 0);
+        world().scalarUtil->setTutScalar("tut_level_started_land002_lvl0014", 1);
         platform->step(1000);
         return world().tutorials->isShowing();
     };

@@ -21,6 +21,7 @@
 #include "map/locations.h"
 #include "screens/view_master.h"
 #include "stage/bitmap.h"
+#include "store/popup_store.h"
 #include "tests/game/game_test.h"
 #include "tests/kitchen/open_level.h"
 
@@ -230,12 +231,18 @@ TEST_P(TappingTwiceTest, LearnsToServeAllTheSame) {
 
 struct CardLessonTest : TutorialTest {
     void open(std::int64_t wait = 400) {
+        getReady();
+        show(wait);
+    }
+    void getReady() {
         learns = false;
         start();
         world().tutorials->teachAgain(world().metaData->get<content::TutorialSequenceVO>("tut_seq_boost_stove"));
         values().setPlayerScalar("pu_quick_stove", 1);
         values().setPlayerScalar("land001_lvl0006", map::Locations::STATUS_UNLOCKED);
         world().mapLocations->setLevel("land001_lvl0006");
+    }
+    void show(std::int64_t wait = 400) {
         levels::PopupLevelStart::show(world());
         levels::PopupLevelStart::getInstance(world()).offer();  // the truck came by itself
         platform->step(wait);
@@ -260,6 +267,19 @@ TEST_F(CardLessonTest, WhoTapsAButtonOfTheMapBelowItKeepsTheCard) {
         EXPECT_TRUE(showing()) << after;
         EXPECT_TRUE(levels::PopupLevelStart::getInstance(world()).isVisible()) << after;
     }
+}
+
+TEST_F(CardLessonTest, WhoTapsTheStoreAsTheCardComesHasTheStoreAndLearnsAnotherTime) {
+    getReady();
+    platform->stage->pointerPressed(middleOf(*byName("btn_market", platform->stage.get())));
+    show(100);
+    platform->stage->pointerReleased(platform->stage->pointer());
+    platform->step(1000);
+    EXPECT_TRUE(store::PopupStore::getInstance(world()).isVisible());
+    EXPECT_FALSE(showing()) << "it would take all taps";
+    store::PopupStore::getInstance(world()).close();
+    show();
+    EXPECT_TRUE(showing());
 }
 
 TEST_F(TutorialTest, OnASlowPhoneTheNextLessonComesThoughTheFirstIsJustEndingAndSoDoesAStory) {
@@ -558,7 +578,7 @@ TEST_F(TutorialStepsTest, WhatTheChefWasToldBeforeALessonHeDoesAfterItAndNothing
     ASSERT_TRUE(chef.isAvatarBusy());
     EXPECT_EQ(chef.action()->touchData, told[0]);
     ASSERT_EQ(chef.actionQueue().getQueue().size(), 1);
-    EXPECT_EQ(chef.actionQueue().getQueue().front().touchData, told[2]);
+    EXPECT_EQ(chef.actionQueue().getQueue().front()->touchData, told[2]);
 }
 
 TEST_F(TutorialStepsTest, UntilALessonInTheKitchenCanHaveBeenNoticedTheKitchenHearsTheTaps) {
@@ -715,7 +735,7 @@ struct KitchenLessonTest : kitchen::OpenLevelTest {
         while (!chef.getAvatarProducts().empty()) chef.removeAvatarProduct(*chef.getAvatarProducts().front());
         while (!chef.areAvatarHandsFull()) chef.giveAvatarProduct(dish(carried));
         for (const int seat : {0, 1}) kitchen().customers->changeCustomerOrder(seat, dish(ordered));
-        chef.performAvatarAction({.loc = {800, 766}});
+        chef.performAvatarAction(std::make_shared<kitchen::ActionData>(kitchen::ActionData{.loc = {800, 766}}));
         platform->step(1000 * seconds);
         return world().tutorials->isShowing();
     }

@@ -36,6 +36,16 @@ struct GuestsTest : OpenLevelTest {
         }
         FAIL() << "it never happens";
     }
+    std::shared_ptr<CustomerModel> guestWithTwoOrders() {
+        enterAlone("land002_lvl0015");  // many of its guests order twice
+        auto guest = waitingGuest();
+        for (int others = 0; others < 50 && guest->getCustomerOrders().size() < 2; ++others) {
+            guest->serveOrder();
+            stepUntil([&] { return !guests().getCustomer(guest->slot); });
+            guest = waitingGuest();
+        }
+        return guest;
+    }
     std::vector<std::unique_ptr<Product>> dishes(const char* order) const {
         return kitchen().products->createProductFromIngredients(order, {});
     }
@@ -113,18 +123,28 @@ TEST_F(GuestsTest, WhoeverTheWandHasServedTakesNothingMoreFromTheChef) {
 }
 
 TEST_F(GuestsTest, ALessonHearsOfEachDishThatAGuestOrders) {
-    enterAlone("land002_lvl0015");  // many of its guests order twice
-    auto guest = waitingGuest();
-    for (int others = 0; others < 50 && guest->getCustomerOrders().size() < 2; ++others) {
-        guest->serveOrder();
-        stepUntil([&] { return !guests().getCustomer(guest->slot); });
-        guest = waitingGuest();
-    }
+    const auto guest = guestWithTwoOrders();
     ASSERT_GE(guest->getCustomerOrders().size(), 2);
     const std::string lesson = "tut_customer_order_" + guest->getCustomerOrders()[1]->orderUID();
     values().setPlayerScalar(lesson, 0);
     guest->serveOrder();
     EXPECT_EQ(values().getPlayerScalar(lesson), 1);
+}
+
+TEST_F(GuestsTest, TwoTapsOnAGuestServeBothOfHisOrdersWhenTheChefBringsThem) {
+    const auto guest = guestWithTwoOrders();
+    ASSERT_EQ(guest->getCustomerOrders().size(), 2);
+    for (const auto& order : guest->getCustomerOrders()) {
+        order->changeMainOrder(dish("p_lemonade"));
+        order->changeAddOnOrder(nullptr);
+        kitchen().avatar->giveAvatarProduct(dish("p_lemonade"));
+    }
+    for (int taps = 0; taps < 2; ++taps) {
+        tap(guests().getCustomerView(guest->slot)->orderBubble->middle());
+        platform->step(200);
+    }
+    stepUntil([&] { return !kitchen().avatar->isAvatarBusy(); });
+    EXPECT_TRUE(kitchen().avatar->getAvatarProducts().empty());
 }
 
 TEST_F(GuestsTest, AHappyGuestPaysTheDishAndATipAndMayLeaveAGem) {

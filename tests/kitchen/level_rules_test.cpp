@@ -130,6 +130,21 @@ TEST_F(LevelRulesTest, MistakesInTheContentCostALevelAtMost) {
     EXPECT_FALSE(world().kitchenController->inKitchen()) << "it lies in no land";
 }
 
+TEST_F(LevelRulesTest, TheResultDoesntWaitForADishThatTheChefWaitsFor) {
+    enter("land001_lvl0003");
+    platform->step(1000);
+    loot().setLootDropAmount(coins, 1000);
+    for (int taps = 0; taps < 2; ++taps) {
+        OpenLevelTest::tap(middleOf("typ_fryer"));
+        platform->step(1500);
+    }
+    ASSERT_TRUE(kitchen().avatar->isAvatarBusy());
+    kitchen().end();
+    platform->step(2500);
+    EXPECT_EQ(count("avatar_anim_finish"), 1);
+    EXPECT_TRUE(kitchen().avatar->getAvatarProducts().empty());
+}
+
 // The last coins may come when the chef cheers already, and somebody explains them.
 TEST_F(LevelRulesTest, ALessonAtTheEndDoesntKeepTheResultAway) {
     enter("land001_lvl0003");

@@ -8,6 +8,7 @@
 #include "kitchen/customers/customer_model.h"
 #include "kitchen/customers/customer_view.h"
 #include "kitchen/customers/loot_drops.h"
+#include "kitchen/kitchen_input.h"
 #include "kitchen/kitchen_mode.h"
 #include "kitchen/kitchen_view.h"
 #include "kitchen/machines/machine.h"
@@ -342,14 +343,20 @@ TEST_F(PowerUpsTest, WhatIsTappedWhileAPowerUpShowsIsDoneAfterwards) {
 
 TEST_F(PowerUpsTest, WhatDoesntShowHearsNoTap) {
     start();
-    for (const char* const uid : {"pu_heart_blast", "pu_extra_customers"}) give(uid, 1);
+    for (const char* const uid : {"pu_heart_freeze", "pu_heart_blast", "pu_extra_customers"}) give(uid, 1);
     open("land001_lvl0008");
     ASSERT_TRUE(waitingGuest());
     for (const char* const place : {"powerup3", "powerup4"}) {
         tap(middleOf(place));
         platform->step(450);
     }
-    EXPECT_FALSE(kitchen().view->hudLayer->visible);
+    const stage::Container& display = *kitchen().view->hudLayer;
+    EXPECT_FALSE(display.visible);
+    stage().fingers = true;
+    for (double y = 300; y < 700; y += 20) {
+        const auto* const met = kitchen().userControl->objectAt({130, y});
+        EXPECT_FALSE(met && display.contains(*met)) << "the first guest sits there";
+    }
     EXPECT_FALSE(kitchen().avatar->isAvatarBusy());
     showEnds();
     EXPECT_EQ(held("pu_heart_blast"), 0);

@@ -6,6 +6,7 @@
 #include "content/rows/reward_rows.h"
 #include "content/rows/rule_rows.h"
 #include "content/scalar_util.h"
+#include "guide/tutorial_controller.h"
 #include "kitchen/avatar_controller.h"
 #include "kitchen/customers/customer_controller.h"
 #include "kitchen/customers/customer_model.h"
@@ -93,7 +94,7 @@ TEST_F(TapsTest, TwelveQuickTapsAreDoneInTheirOrderAndTenOfThemMarked) {
 
     const auto inOrder = [&] {
         std::vector<TouchData> things;
-        for (const ActionData& action : kitchen().avatar->actionQueue().getQueue()) things.push_back(action.touchData);
+        for (const Errand& errand : kitchen().avatar->actionQueue().getQueue()) things.push_back(errand->touchData);
         return things;
     };
     std::vector<TouchData> left = inOrder();
@@ -211,21 +212,27 @@ TEST_F(TapsTest, WhoWantsEggsWhileThePancakesCookGetsBoth) {
     }
 }
 
-TEST_F(TapsTest, WhoTapsAFillingWhileTheOvenBakesGetsTheCroissantAndBakesTheNextIfHeHasOne) {
-    for (const bool hasNext : {false, true}) {
-        enterAlone("land003_lvl0020");
-        AvatarController& chef = *kitchen().avatar;
-        for (int taps = 0; taps < 2; ++taps) {
-            if (taps == 0 || hasNext) chef.giveAvatarProduct(dish("p_dough"));
-            if (taps == 1 && hasNext) chef.giveAvatarProduct(dish("p_cocoa"));
-            tap(middleOf("btn_filling_1"));
-            letTheChefFinish();
-            platform->step(1000);
+TEST_F(TapsTest, WhoComesWhileTheMachineWorksGetsTheDishAndBeginsTheNextIfHeHasItsParts) {
+    const struct {
+        const char *level, *button, *machine, *made;
+        std::array<const char*, 2> carried;
+    } cases[] = {{"land003_lvl0020", "btn_filling_1", "app_oven", "p_croissant", {"p_dough", "p_cocoa"}},
+                 {"land002_lvl0013", "btn_milk", "app_blender", "p_shake", {"p_scoop", "p_fruit"}}};
+    for (const auto& [level, button, uid, made, carried] : cases)
+        for (const bool hasNext : {false, true}) {
+            enterAlone(level);
+            AvatarController& chef = *kitchen().avatar;
+            for (int taps = 0; taps < 2; ++taps) {
+                for (const char* const part : carried)
+                    if (taps == 0 || hasNext) chef.giveAvatarProduct(dish(part));
+                tap(middleOf(button));
+                letTheChefFinish();
+                platform->step(1000);
+            }
+            ASSERT_FALSE(chef.getAvatarProducts().empty());
+            EXPECT_EQ(chef.getAvatarProducts().back()->productUID(), made);
+            EXPECT_EQ(machineOf(uid).state(), hasNext ? AbstractMachine::STATE_WORKING : AbstractMachine::STATE_WAITING) << uid;
         }
-        ASSERT_EQ(chef.getAvatarProducts().size(), 1 + hasNext);
-        EXPECT_EQ(chef.getAvatarProducts().back()->productUID(), "p_croissant");
-        EXPECT_EQ(machineOf("app_oven").state(), hasNext ? AbstractMachine::STATE_WORKING : AbstractMachine::STATE_WAITING);
-    }
 }
 
 TEST_F(TapsTest, TheChefWaitsForADishThatHasJustBegunAndThenDoesWhatWasPlannedAfterIt) {
@@ -316,8 +323,10 @@ TEST_F(TapsTest, TheSecondHalfOfADoubleTapUndoesNothingAndMeansNothingElse) {
     ASSERT_TRUE(kitchen().hud->powerupMenuOpened());
     tapAndSlip(middleOf("btn_powerup1"));
     ASSERT_TRUE(kitchen().powerUps->powerupClicked) << "the guest behind the menu isn't chosen";
-    tap(bubbleOf(0));
+    chef.giveAvatarProduct(dish("p_cookie"));
+    tapAndSlip(bubbleOf(0));
     EXPECT_FALSE(kitchen().powerUps->powerupClicked);
+    EXPECT_EQ(chef.getAvatarProducts().size(), 1) << "nobody goes to the guest";
 }
 
 TEST_F(TapsTest, TheSecondOfTwoQuickTapsGoesOnWithWhatTheFirstHasBegun) {
@@ -411,7 +420,7 @@ TEST_F(TapsTest, TheChefWaitsForWhatIsAsGoodAsDone) {
 }
 
 TEST_F(TapsTest, WhoTapsATrayGetsAnotherPortionOfThatAndTheChefWaitsForNoneThatNobodyNeeds) {
-    for (const int burgers : {1, 2}) {
+    for (const int burgers : {0, 1, 2}) {
         SCOPED_TRACE(burgers);
         openWithGuests("land001_lvl0008");
         for (int seat = 0; seat < 4; ++seat) kitchen().customers->changeCustomerOrder(seat, dish(seat < burgers ? "p_burger" : "p_soda"));
@@ -421,7 +430,7 @@ TEST_F(TapsTest, WhoTapsATrayGetsAnotherPortionOfThatAndTheChefWaitsForNoneThatN
             letTheChefFinish();
             platform->step(1000);
         }
-        EXPECT_EQ(kitchen().avatar->getAvatarProducts().size(), 1);
+        EXPECT_EQ(kitchen().avatar->getAvatarProducts().size(), std::min(1, burgers));
         ASSERT_EQ(grill.state(), AbstractMachine::STATE_WORKING);
         tap(middleOf("typ_grill"));
         letTheChefFinish();
@@ -462,6 +471,22 @@ TEST_F(TapsTest, ADishCanBeOrderedAndFetchedWithTwoTapsInOnePlace) {
         EXPECT_FALSE(kitchen().customers->somebodyWants(*wanted));
         EXPECT_TRUE(kitchen().avatar->getAvatarProducts().empty());
     }
+}
+
+TEST_F(TapsTest, WhatALessonWantsAndTheChefWasToldBeforeHeFetchesOnce) {
+    enterAlone("land001_lvl0003");
+    values().setPlayerScalar("tut_seq_fries_done", 0);
+    bus().dispatchKeyEvent("meta.data.ready");
+    tap(middleOf("btn_fryer_1"));
+    letTheChefFinish();
+    platform->step(1000);
+    tap(middleOf("typ_fryer"));
+    for (int frame = 0; frame < 600 && !world().tutorials->isShowing(); ++frame) platform->step(17);
+    platform->step(1500);
+    tap(middleOf("p_fries_final_product_bubble"));
+    platform->step(1000);
+    EXPECT_FALSE(world().tutorials->isShowing());
+    EXPECT_EQ(kitchen().avatar->getAvatarProducts().size(), 1);
 }
 
 TEST_F(TapsTest, HeWaitsAsLongForADishWhenAPauseCameBetween) {
@@ -627,15 +652,20 @@ TEST_F(TapsTest, TwoTapsOnTheBinThrowAwayTwoOfTheSameThatNobodyNeeds) {
     openWithGuests();
     for (int seat = 0; seat < 4; ++seat) kitchen().customers->changeCustomerOrder(seat, dish("p_burger"));
     AvatarController& chef = *kitchen().avatar;
+    const stage::Point bin = middleOf("app_trash");
     for (const auto& [first, second, left] :
-         {std::tuple{"p_soda", "p_soda", 0}, {"p_soda", "p_patty", 1}, {"p_soda", "p_burger", 1}, {"p_burger", "p_burger", 1}}) {
-        for (const char* const uid : {first, second}) chef.giveAvatarProduct(dish(uid));
-        tapTwice(middleOf("app_trash"), 200);
-        letTheChefFinish();
-        EXPECT_EQ(chef.getAvatarProducts().size(), left) << first << " " << second;
-        while (!chef.getAvatarProducts().empty()) chef.removeAvatarProduct(*chef.getAvatarProducts().front());
-        platform->step(1000);
-    }
+         {std::tuple{"p_soda", "p_soda", 0}, {"p_soda", "p_patty", 1}, {"p_soda", "p_burger", 1}, {"p_burger", "p_burger", 1}})
+        for (const double beside : {0, 60}) {
+            for (const char* const uid : {first, second}) chef.giveAvatarProduct(dish(uid));
+            for (const double x : {bin.x, bin.x + beside}) {
+                tap({x, bin.y});
+                platform->step(200);
+            }
+            letTheChefFinish();
+            EXPECT_EQ(chef.getAvatarProducts().size(), left) << first << " " << second << " " << beside;
+            while (!chef.getAvatarProducts().empty()) chef.removeAvatarProduct(*chef.getAvatarProducts().front());
+            platform->step(1000);
+        }
 }
 
 TEST_F(TapsTest, WhoTapsTwiceAtTheDishThatFillsHisHandsHearsNoRefusal) {
@@ -963,7 +993,7 @@ TEST_F(ToppingsTest, WhatCountsIsWhoWaitsForAPlainOneWhenTheChefIsThere) {
         openWithOrders("land001_lvl0008", {"p_burger", "p_deluxe_burger"});
         kitchen().customers->changeCustomerOrder(0, dish("p_burger"), dish("p_soda"));
         tapAll({cheese});
-        kitchen().avatar->performAvatarAction({.loc = {1900, 766}});
+        kitchen().avatar->performAvatarAction(std::make_shared<ActionData>(ActionData{.loc = {1900, 766}}));
         tap(middleOf(lettuce.name));
         happens();
         letTheChefFinish();

@@ -251,7 +251,9 @@ TEST_F(LevelPopupsTest, ALevelStandsStillUntilThePlayerGoesOnOrLeaves) {
     platform->step(1000);
     tap<PopupPause>("s_pause_quit");
     tap<PopupGameQuit>("s_pause_quit_to_map_no");
-    EXPECT_TRUE(popup<PopupPause>().isVisible());
+    EXPECT_FALSE(controller().gamePaused());
+    controller().pauseGame();
+    platform->step(1000);
     tap<PopupPause>("s_pause_quit");
     tap<PopupGameQuit>("s_pause_quit_to_map_yes", 10);
     tap<PopupGameQuit>("s_pause_quit_to_map_yes", 3000);
@@ -415,7 +417,8 @@ TEST_F(LevelPopupsTest, TheLastChanceTellsHowMuchIsMissing) {
 TEST_F(LevelPopupsTest, TheLastChanceTellsWhatItsGuestsAreWorth) {
     const_cast<content::PowerUpsVO&>(world().metaData->get<content::PowerUpsVO>("pu_extra_customers")).bonusAmt = 4;
     const auto four = [this](const char* words) { return base::replaceFirst(world().metaData->getStringValue(words), "{*guests*}", "4"); };
-    const std::string atTheDoor = four("s_last_chance_desc"), worth = base::replaceFirst(four("s_last_chance_worth"), "{*coins*}", "60");
+    const std::string atTheDoor = four("s_last_chance_desc"), worth = base::replaceFirst(four("s_last_chance_worth"), "{*coins*}", "160");
+    const std::string hopeless = four("s_last_chance_hopeless");
     play();
     const auto words = [this] {
         PopupLastChance::show(world(), {});
@@ -424,7 +427,7 @@ TEST_F(LevelPopupsTest, TheLastChanceTellsWhatItsGuestsAreWorth) {
         tap<PopupLastChance>("btn_close");
         return text;
     };
-    EXPECT_EQ(words(), atTheDoor) << "nobody has paid yet";
+    EXPECT_EQ(words(), hopeless) << "nobody has paid yet";
     const kitchen::CustomerController& guests = *controller().kitchen()->customers;
     debug::KitchenBot bot(world());
     for (int frame = 0; guests.customersServed() < 2 && frame < 3000; ++frame) {
@@ -432,6 +435,8 @@ TEST_F(LevelPopupsTest, TheLastChanceTellsWhatItsGuestsAreWorth) {
         platform->step(17);
     }
     controller().kitchen()->lootDrops->setLootDropAmount("ps_softCash", 15 * guests.customersServed());
+    EXPECT_EQ(words(), hopeless);
+    controller().kitchen()->lootDrops->setLootDropAmount("ps_softCash", 40 * guests.customersServed());
     EXPECT_EQ(words(), worth);
     controller().kitchen()->lootDrops->setLootDropAmount("ps_softCash", won);
     EXPECT_EQ(words(), atTheDoor) << "he lacks something else";

@@ -133,18 +133,20 @@ TEST_F(MapViewTest, WhoIsQuickerThanTheMapOpensTheNextLevelHimself) {
     EXPECT_EQ(asked(), "") << "once is enough";
 }
 
-TEST_F(MapViewTest, ASwipeTurnsThePageAlsoWhereFewPicturesASecondAreDrawn) {
+TEST_F(MapViewTest, ASwipeTurnsThePageHoweverOftenTheGameHearsOfIt) {
     open(8);
-    int panel = world().mapPanels->getCurrPanelIndex();
-    for (const int moves : {2, 3}) {
+    int way = 1;
+    for (const int moves : {1, 2, 3, 60}) {
+        const int panel = world().mapPanels->getCurrPanelIndex();
         platform->stage->pointerPressed({1000, 700});
         for (int i = 1; i <= moves; ++i) {
-            platform->step(150);
-            platform->stage->pointerMoved({1000.0 - 200 * i, 700});
+            platform->step(480 / moves);
+            platform->stage->pointerMoved({1000.0 - way * 400.0 * i / moves, 700});
         }
-        platform->stage->pointerReleased({1000.0 - 200 * moves, 700});
+        platform->stage->pointerReleased({1000.0 - way * 400, 700});
         platform->step(1200);
-        EXPECT_EQ(world().mapPanels->getCurrPanelIndex(), ++panel) << moves;
+        EXPECT_EQ(world().mapPanels->getCurrPanelIndex(), panel + way) << moves;
+        way = -way;
     }
 }
 
@@ -322,16 +324,28 @@ TEST_F(MapViewTest, WhoPressesAButtonJustBeforeTheCardOfALevelComesGetsWhatHeWan
     EXPECT_TRUE(world().viewMaster->isViewShowing("popupStore", true)) << world().viewMaster->getCurrentPopupName();
 }
 
-TEST_F(MapViewTest, OnceTheTruckHasBeenSentSomewhereNothingElseCountsUntilItIsThere) {
-    open(3);
-    tap(placeOf("land001_lvl0002"));
-    platform->step(100);
-    tapButton("btn_market", 200);
-    tap(placeOf("land001_lvl0003"));
-    page(1);
-    platform->step(1000);
-    EXPECT_EQ(asked(), "land001_lvl0002") << world().viewMaster->getCurrentPopupName();
-    EXPECT_EQ(world().mapPanels->getCurrPanelIndex(), 0);
+TEST_F(MapViewTest, WhatIsTappedWhileTheTruckDrivesCountsAtOnce) {
+    open(8);
+    for (const int after : {100, 500, 900}) {
+        const auto drive = [&](const char* level) {
+            world().viewMaster->clearStackUntil("mapView");
+            platform->step(1000);
+            tap(placeOf(level));
+            platform->step(after);
+        };
+        drive("land001_lvl0003");
+        tap(placeOf("land001_lvl0002"));
+        platform->step(2000);
+        EXPECT_EQ(asked(), "land001_lvl0002") << after;
+        drive("land001_lvl0003");
+        tapButton("btn_market");
+        EXPECT_TRUE(world().viewMaster->isViewShowing("popupStore", true)) << after;
+        drive("land001_lvl0002");
+        page(1);
+        EXPECT_EQ(world().mapPanels->getCurrPanelIndex(), 1) << after;
+        page(-1);
+        EXPECT_EQ(asked(), "") << after;
+    }
 }
 
 TEST_F(MapViewTest, ALandWithoutAnOpenLevelHasNoGoals) {

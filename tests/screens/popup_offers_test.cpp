@@ -64,28 +64,28 @@ struct PopupOffersTest : ScreensTest {
     }
 };
 
-TEST_F(PopupOffersTest, ComeOnceAfterAWonLevelWhenTheMapIsBack) {
-    read(R"("Constants": [{"uid": "c_gacha_flag", "value": "true"}])");
-    views.game.highestLevel = [] { return 5; };
+TEST_F(PopupOffersTest, OneComesAtTheStartAndAnotherAfterEachWin) {
+    read(R"("Constants": [{"uid": "c_generic_sale_flag", "value": "true"},
+                          {"uid": "c_generic_sale_start_end_date", "value": "2029/12/31-2030/02/01"}])");
+    views.game.highestLevel = [] { return 20; };
     screens::PopupController controller(game);
     game.addRoom(controller);
     game::PopupDisplayer displayer(game);
     displayer.connect();
-    controller.popups["PopupGachaMachineMain"] = {"popup_gacha_machine", [this](const base::Value&) {
-                                                      came.push_back("prizes");
-                                                      views.showPopup("popup_gacha_machine", {});
-                                                      views.closePopup();
-                                                  }};
-    std::vector<base::Callback<bool()>> greetings;
-    views.game.greetOnMap = [&](base::Callback<bool()> greeting) { greetings.push_back(std::move(greeting)); };
-    const auto end = [&](const char* how) {
-        values.setPlayerScalar(how, 1);
-        for (const auto& greet : std::exchange(greetings, {})) greet();
-        return came.size();
+    for (const char* popup : {"PopupSaleEvents", "PopupRateGame"})
+        controller.popups[popup] = {popup, [this, popup](const base::Value&) {
+                                        came.push_back(popup);
+                                        views.showPopup(popup, {});
+                                    }};
+    const auto after = [&](const char* what) {
+        what == std::string_view("start") ? game.dispatcher->dispatchKeyEvent("show_initial_popups") : values.setPlayerScalar(what, 1);
+        views.closePopup();
+        return base::join(came, " ");
     };
-    EXPECT_EQ(end("tut_level_fail"), 0u);
-    EXPECT_EQ(end("tut_level_won"), 1u);
-    EXPECT_EQ(end("tut_level_won"), 1u);
+    EXPECT_EQ(after("start"), "PopupSaleEvents");
+    EXPECT_EQ(after("tut_level_fail"), "PopupSaleEvents");
+    EXPECT_EQ(after("tut_level_won"), "PopupSaleEvents PopupRateGame");
+    EXPECT_EQ(after("tut_level_won"), "PopupSaleEvents PopupRateGame");
 }
 
 TEST_F(PopupOffersTest, ComeInTheOrderOfTheContentAndOnlyOnce) {

@@ -50,6 +50,29 @@ TEST_F(Input, AClickNeedsPressAndReleaseOnTheSameObject) {
     EXPECT_EQ(heard, "a:mouseDown a:mouseUp a:click ");
 }
 
+TEST_F(Input, AButtonIsOnePlaceForADoubleTapAndADragIsNoHalfOfOne) {
+    plate("wide", {0, 0, 500, 100});
+    const auto map = Container::make("map");  // it hears no clicks
+    map->drawing.rectangle({0, 200, 500, 100}, 0);
+    top->addChild(map);
+    const struct {
+        Point from, to, second;
+        double between;
+        bool isSame;
+    } cases[] = {{{50, 50}, {50, 50}, {50, 50}, 200, true},      {{50, 50}, {50, 50}, {400, 50}, 200, true},
+                 {{50, 50}, {110, 50}, {50, 50}, 200, true},     {{50, 50}, {50, 50}, {50, 50}, doubleTap, false},
+                 {{50, 50}, {50, 160}, {50, 50}, 200, false},    {{50, 250}, {50, 250}, {50, 250}, 200, true},
+                 {{50, 250}, {50, 250}, {400, 250}, 200, false}, {{50, 250}, {400, 250}, {50, 250}, 200, false}};
+    for (const auto& [from, to, second, between, isSame] : cases) {
+        top->advance(1000);
+        top->pointerPressed(from);
+        top->pointerReleased(to);
+        top->advance(between);
+        top->tap(second);
+        EXPECT_EQ(top->repeatsTap(), isSame) << from.y << ": " << to.x << " " << to.y << ", " << second.x << " after " << between;
+    }
+}
+
 TEST_F(Input, WhatIsRemovedByItsReleaseDoesNotClickOnWhatLiesBelow) {
     plate("kitchen", {0, 0, 100, 100});
     const auto overlay = plate("overlay", {0, 0, 100, 100});

@@ -297,9 +297,11 @@ void CustomerController::selectElement(const TouchData& tapped) {
         view->orderBubble->middle(), context.stage->pointer());
 }
 
-void CustomerController::doAction(const ActionData& action) {
-    const auto* const touch = dynamic_cast<const CustomerTouchData*>(action.touchData.get());
-    if (const auto customer = touch && !action.again ? getCustomer(touch->slot) : nullptr) customer->doAction();
+void CustomerController::doAction(const ActionData& errand) {
+    const auto* const touch = dynamic_cast<const CustomerTouchData*>(errand.touchData.get());
+    const auto customer = touch ? getCustomer(touch->slot) : nullptr;
+    const auto isOrdered = [&](const auto& dish) { return customer->currOrder().wants(*dish); };
+    if (customer && (!errand.done || std::ranges::any_of(kitchen.avatar->getAvatarProducts(), isOrdered))) customer->doAction();
 }
 
 }  // namespace kitchen

@@ -49,7 +49,7 @@ public:
     int makeCustomer(bool instantSpawn = false, base::Callback<void(int slot)> spawnCallback = {}, const std::string& preferred = {});
     void spawnWaitingCustomers(int maxAmount = std::numeric_limits<int>::max());  // so many arrive at once, the others stay away
     void destroyCustomer(int slot);                                               // the seat is free again
-    void doAction(const ActionData& action);                                      // the chef has arrived at a guest
+    void doAction(const ActionData& errand);                                      // the chef has arrived at a guest
 
     int customerSlotsUsed() const;  // seats that are taken, or promised to somebody on the way
     bool hasFreeSlot() const { return customerSlotsUsed() < static_cast<int>(seats_.size()); }

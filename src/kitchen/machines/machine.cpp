@@ -177,12 +177,12 @@ AbstractMachine::Products AbstractMachine::nextDishes() const {
     return dishes;
 }
 
-bool AbstractMachine::isWanted(bool again) const {
+bool AbstractMachine::isWanted() const {
     const Products dishes = nextDishes();
     return (dishes.empty() && isMachineBusy()) || std::ranges::any_of(dishes, [&](const auto& dish) {
                const auto carried =
                    std::ranges::count_if(avatar.getAvatarProducts(), [&](const auto& each) { return each->equals(*dish); });
-               return (carried == 0 && !again) || kitchen.customers->countWhoNeed(*dish) > carried;
+               return carried == 0 ? !kitchen.customers->nobodyNeeds(*dish) : kitchen.customers->countWhoNeed(*dish) > carried;
            });
 }
 

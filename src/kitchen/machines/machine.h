@@ -92,9 +92,7 @@ public:
     // The same was tapped once more before anybody could see what came of it. That undoes nothing, but goes on: what else the chef has
     // brought for it follows, unless guests may order that as it is, and otherwise he takes what has been made.
     virtual void doAgain(Tap tap);
-    // Guests need more of what it makes than the chef has, or that isn't known yet. The first one he takes anyway, unless it is tapped
-    // `again`.
-    bool isWanted(bool again) const;
+    bool isWanted() const;                   // a guest may need more of what it makes than the chef has
     virtual bool hasHandFor(Tap tap) const;  // the chef could take what comes out
     void reset();                            // empties it
     void pauseSound(bool pause);

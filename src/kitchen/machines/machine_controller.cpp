@@ -228,17 +228,20 @@ TouchData MachineController::placeOfDishAt(stage::Point point) const {
     return nullptr;
 }
 
-// Not for a second one that no guest needs. Who only taps twice means no second dish.
+TouchData MachineController::meaningOf(const ActionData& errand) const {
+    const bool isMachine = dynamic_cast<const MachineTouchData*>(errand.touchData.get());
+    return isMachine && errand.finger ? partOf(kitchen.userControl->machineAt(*errand.finger)) : errand.touchData;
+}
+
+// Who only taps twice means no second dish.
 std::int64_t MachineController::timeToWait(const ActionData& errand) const {
     const auto* const touch = dynamic_cast<const MachineTouchData*>(errand.touchData.get());
     const Machine* const machine = touch ? find(touch->appVO) : nullptr;
     if (!machine || !machine->model->cooking().running() || !machine->model->hasHandFor(touch)) return 0;
     const auto* const button = AbstractMachine::plainButtonOf(touch);
     const bool isTray = button && button->productComponent && machine->view->hasTrays();
-    const bool isInVain = errand.again && (isTray || *errand.again < stage::doubleTap);
-    return isInVain || !machine->model->isWanted(errand.again.has_value())
-               ? 0
-               : std::max<std::int64_t>(1, machine->model->cooking().timeLeft());
+    const bool isInVain = errand.done && (isTray || errand.isDoubleTap);
+    return !isInVain && machine->model->isWanted() ? std::max<std::int64_t>(1, machine->model->cooking().timeLeft()) : 0;
 }
 
 void MachineController::doAction(const ActionData& errand) {
@@ -246,8 +249,8 @@ void MachineController::doAction(const ActionData& errand) {
     const Machine* const found = find(told.appVO);
     if (!found) return;
     const Machine machine = *found;  // the level may end meanwhile
-    if (errand.again) return machine.model->doAgain(static_cast<const MachineTouchData*>(machine.view->lastTouchData.get()));
-    const TouchData meant = errand.finger ? partOf(kitchen.userControl->machineAt(*errand.finger)) : errand.touchData;
+    if (errand.done) return machine.model->doAgain(static_cast<const MachineTouchData*>(errand.done.get()));
+    const TouchData meant = meaningOf(errand);
     const auto* const touch = static_cast<const MachineTouchData*>(meant.get());
     if (!touch || &touch->appVO != &told.appVO) return refuse(machine, errand.checkGlobalPos);
     const TouchData mixedUp = machine.view->lastTouchData = ingredientFor(machine, meant);

@@ -50,8 +50,9 @@ public:
     TouchData partOf(const TouchData& tapped) const;
     TouchData placeOfDishAt(stage::Point point) const;  // the machine whose dishes lie there, now or later. Null: none
 
+    TouchData meaningOf(const ActionData& errand) const;      // what lies by now where it was tapped
     std::int64_t timeToWait(const ActionData& errand) const;  // milliseconds until it is done, where the chef has come too early, or 0
-    void doAction(const ActionData& errand);                  // the chef has arrived at one of them. Finds out what the tap means by now
+    void doAction(const ActionData& errand);                  // the chef has arrived at one of them
     void resetMachines();                                     // the level is over
     void pauseMachineSounds(bool pause);
 

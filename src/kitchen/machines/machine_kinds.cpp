@@ -374,7 +374,7 @@ bool MachineCombine::canSwap(const Product& carried) const {
 
 MachineCombine::Step MachineCombine::chooseStep() const {
     const auto& carried = avatar.getAvatarProducts();
-    if (carried.empty() || isMachineBusy()) return {};
+    if (carried.empty()) return {};
     for (const Combination& recipe : recipes_)
         if (hasAll(recipe)) return {.complete = &recipe};
     for (const SharedProduct& product : carried)
@@ -415,7 +415,7 @@ void MachineCombine::combine(const Combination& recipe, const MachineButtonTouch
 }
 
 bool MachineCombine::addProductFromMachinePart(const MachineButtonTouchData& button) {
-    const Step step = chooseStep();
+    const Step step = isMachineBusy() ? Step() : chooseStep();
     if (step) carryOut(step, button);
     return static_cast<bool>(step);
 }
@@ -478,6 +478,8 @@ void MachineStorage::doActionReady(Tap) {
 void MachineRemove::doActionWaiting(Tap) {
     penaltyTotal_ = 0;
     Products thrown = avatar.getAvatarProducts();
+    if (thrown_ && avatar.hasJustMoved(*thrown_))
+        std::erase_if(thrown, [&](const auto& each) { return !each->equals(*thrown_) || kitchen.customers->countWhoNeed(*each) > 0; });
     if (thrown.empty()) return;
     const auto isBurned = [](const SharedProduct& product) { return product->isBurned(); };
     if (std::any_of(thrown.begin(), thrown.end(), isBurned))
@@ -492,13 +494,6 @@ void MachineRemove::doActionWaiting(Tap) {
     kitchen.context.scalarUtil->setTutScalar("tut_use_machine_" + machineVO.uid, 1);
     if (penaltyTotal_ < 0) kitchen.context.playerLoader->kitchenCommands.throwAwayCommand(penaltyTotal_);
     kitchen.context.room<social::LeaderboardModel>().count("use", "trash");
-}
-
-void MachineRemove::doAgain(Tap tap) {
-    const auto isLikeIt = [this](const Product& carried) {
-        return thrown_ && carried.equals(*thrown_) && kitchen.customers->countWhoNeed(carried) == 0;
-    };
-    if (carriesOne(isLikeIt)) doAction(tap);
 }
 
 void MachineRemove::throwAway(const Product& product) {

@@ -78,6 +78,7 @@ public:
     MachineCombine(Kitchen& kitchen, const content::MachineVO& machineVO);
 
 protected:
+    bool hasHandFor(Tap tap) const override { return AbstractMachine::hasHandFor(tap) || chooseStep(); }
     void doActionWaiting(Tap tap) override;
     void tryGiveAvatarProduct(Tap tap) override;
     virtual bool canSwap(const Product& carried) const;  // for the same that has been put in already
@@ -129,14 +130,15 @@ private:
     bool isProductOrdered_ = false;
 };
 
-// The bin: takes what is burned, or else what no guest needs, or what the main hand holds. That may cost coins.
+// The bin: takes what is burned, or else what no guest needs, or what the main hand holds. That may cost coins. Before anybody can have
+// seen what has gone it takes only another one like that, unless a guest needs it.
 class MachineRemove : public AbstractMachine {
 public:
     using AbstractMachine::AbstractMachine;
 
     int penaltyTotal() const { return penaltyTotal_; }            // what the last tap has changed: 0 or less, or a bonus
     bool showView() { return std::exchange(throwAway_, false); }  // true once after each tap that has thrown something away
-    void doAgain(Tap tap) override;                               // for another one like it, unless a guest needs that
+    void doAgain(Tap tap) override { doAction(tap); }
 
 private:
     void doActionWaiting(Tap tap) override;

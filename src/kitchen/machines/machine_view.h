@@ -48,7 +48,7 @@ public:
     const TouchData& wholeTouchData() const { return whole_; }
 
     bool hasCookTime;         // something that it makes takes time
-    TouchData lastTouchData;  // what the chef has come for last
+    TouchData lastTouchData;  // what the chef has come for last: it moves while the machine works
 
     void connectElement(IKitchenUserControl& userControl);
     bool hasPlaceForDishAt(stage::Point point) const;   // whether one lies there or not
