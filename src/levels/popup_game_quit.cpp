@@ -13,7 +13,7 @@ PopupGameQuit::PopupGameQuit(game::CorvaneContext& context)
     : Popup(context, {.id = "quitGamePopup", .clip = "popup_quit_confirmation", .costs = {"s_pause_quit_to_map_yes"}}) {
     buttons_ = {
         {"btn_close", {}, {}, "PGQ.no"},
-        {"s_pause_quit_to_map_no", [this] { keepCooking(); }, {}, "PGQ.no"},
+        {"s_pause_quit_to_map_no", {}, {}, "PGQ.no"},
         {"s_pause_quit_to_map_yes", [this] { quit(); }, {}, "PGQ.yes"},
     };
 }
@@ -21,11 +21,6 @@ PopupGameQuit::PopupGameQuit(game::CorvaneContext& context)
 void PopupGameQuit::initEveryTime() {
     setTextField("s_quit_level_desc", context_.worlds->isSpecialWorld() ? "s_special_land_quit_level_desc" : "s_quit_level_desc");
     setNextButton("s_pause_quit_to_map_no");
-}
-
-void PopupGameQuit::keepCooking() {
-    slideOutThenClose();
-    PopupPause::getInstance(context_).resume();
 }
 
 // Both popups go with the kitchen, as soon as the map is there.

@@ -10,7 +10,6 @@ public:
 
 private:
     void initEveryTime() override;
-    void keepCooking();
     void quit();
 };
 

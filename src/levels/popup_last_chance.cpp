@@ -1,5 +1,7 @@
 #include "levels/popup_last_chance.h"
 
+#include <cmath>
+
 #include "content/power_ups.h"
 #include "content/rows/rule_rows.h"
 #include "kitchen/customers/customer_controller.h"
@@ -56,10 +58,11 @@ std::string PopupLastChance::missing() const {
     return base::join(parts, " · ");
 }
 
-// What they bring, going by those who have eaten today.
+// What they bring, going by those who have eaten today. 0: nobody has, so nobody can tell.
 double PopupLastChance::coinsToCome() const {
     const kitchen::Kitchen& kitchen = *context_.kitchenController->kitchen();
-    return guests().bonusAmt * kitchen.lootDrops->getAmount("ps_softCash") / std::max(1, kitchen.customers->customersServed());
+    const int served = kitchen.customers->customersServed();
+    return served == 0 ? 0 : std::floor(guests().bonusAmt * kitchen.lootDrops->getAmount("ps_softCash") / served);
 }
 
 // Nobody should pay for guests who can't.
@@ -70,10 +73,13 @@ bool PopupLastChance::maySave() const {
 
 // Who has the coins already lacks something else.
 std::string PopupLastChance::worth() const {
-    const bool lacksCoins = context_.kitchenController->kitchen()->level->coinsMissing() > 0;
-    const char* const words = !maySave() ? "s_last_chance_hopeless" : lacksCoins ? "s_last_chance_worth" : "s_last_chance_desc";
-    return base::replaceFirst(base::replaceFirst(text(words), "{*guests*}", formatted(guests().bonusAmt)), "{*coins*}",
-                              formatted(coinsToCome()));
+    const kitchen::LevelController& result = *context_.kitchenController->kitchen()->level;
+    const double coming = coinsToCome();
+    const char* const words = guests().bonusAmt < result.ordersMissing()  ? "s_last_chance_hopeless"
+                              : coming == 0 || result.coinsMissing() <= 0 ? "s_last_chance_desc"
+                              : maySave()                                 ? "s_last_chance_worth"
+                                                                          : "s_last_chance_little";
+    return base::replaceFirst(base::replaceFirst(text(words), "{*guests*}", formatted(guests().bonusAmt)), "{*coins*}", formatted(coming));
 }
 
 // In place of the kitchen's own display.

@@ -10,7 +10,6 @@ public:
     explicit PopupPause(game::CorvaneContext& context);
     bool selectItem(std::string_view name) override;
     void letGo() { pause_ = nullptr; }  // the level goes on, or ends, below the open popup
-    void resume();
 
     // A power-up for one guest has found him, or one that never did has been taken off the list.
     static inline bool flag = false;
@@ -23,6 +22,7 @@ private:
     void forgetUnusedWand(const PowerUpRow::PowerUps& offered);
     void toggle(const content::PowerUpsVO& powerUp);
     bool isChosen(const content::PowerUpsVO& powerUp) const;
+    void resume();
 
     PowerUpRow powerUps_;
     base::Hold pause_;

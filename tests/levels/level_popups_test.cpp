@@ -251,9 +251,7 @@ TEST_F(LevelPopupsTest, ALevelStandsStillUntilThePlayerGoesOnOrLeaves) {
     platform->step(1000);
     tap<PopupPause>("s_pause_quit");
     tap<PopupGameQuit>("s_pause_quit_to_map_no");
-    EXPECT_FALSE(controller().gamePaused());
-    controller().pauseGame();
-    platform->step(1000);
+    EXPECT_TRUE(popup<PopupPause>().isVisible());
     tap<PopupPause>("s_pause_quit");
     tap<PopupGameQuit>("s_pause_quit_to_map_yes", 10);
     tap<PopupGameQuit>("s_pause_quit_to_map_yes", 3000);
@@ -416,30 +414,29 @@ TEST_F(LevelPopupsTest, TheLastChanceTellsHowMuchIsMissing) {
 
 TEST_F(LevelPopupsTest, TheLastChanceTellsWhatItsGuestsAreWorth) {
     const_cast<content::PowerUpsVO&>(world().metaData->get<content::PowerUpsVO>("pu_extra_customers")).bonusAmt = 4;
-    const auto four = [this](const char* words) { return base::replaceFirst(world().metaData->getStringValue(words), "{*guests*}", "4"); };
-    const std::string atTheDoor = four("s_last_chance_desc"), worth = base::replaceFirst(four("s_last_chance_worth"), "{*coins*}", "160");
-    const std::string hopeless = four("s_last_chance_hopeless");
     play();
-    const auto words = [this] {
+    const_cast<content::LevelsVO&>(controller().kitchen()->levelRow).goal = {120, 190, 260};
+    const auto expectWords = [this](int coins, const char* words, const char* worth = "") {
+        SCOPED_TRACE(coins);
+        controller().kitchen()->lootDrops->setLootDropAmount("ps_softCash", coins);
         PopupLastChance::show(world(), {});
         platform->step(1000);  // in its first moment it hears nothing
-        const std::string text = clips::FindChild::byName<stage::TextField>("s_last_chance_desc", platform->stage.get())->text();
+        const std::string four = base::replaceFirst(world().metaData->getStringValue(words), "{*guests*}", "4");
+        EXPECT_EQ(clips::FindChild::byName<stage::TextField>("s_last_chance_desc", platform->stage.get())->text(),
+                  base::replaceFirst(four, "{*coins*}", worth));
         tap<PopupLastChance>("btn_close");
-        return text;
     };
-    EXPECT_EQ(words(), hopeless) << "nobody has paid yet";
+    expectWords(0, "s_last_chance_desc");  // nobody has paid yet, so who can tell?
     const kitchen::CustomerController& guests = *controller().kitchen()->customers;
     debug::KitchenBot bot(world());
     for (int frame = 0; guests.customersServed() < 2 && frame < 3000; ++frame) {
         bot.frame();
         platform->step(17);
     }
-    controller().kitchen()->lootDrops->setLootDropAmount("ps_softCash", 15 * guests.customersServed());
-    EXPECT_EQ(words(), hopeless);
-    controller().kitchen()->lootDrops->setLootDropAmount("ps_softCash", 40 * guests.customersServed());
-    EXPECT_EQ(words(), worth);
-    controller().kitchen()->lootDrops->setLootDropAmount("ps_softCash", won);
-    EXPECT_EQ(words(), atTheDoor) << "he lacks something else";
+    ASSERT_EQ(guests.customersServed(), 2);
+    expectWords(39, "s_last_chance_little", "78");
+    expectWords(40, "s_last_chance_worth", "80");
+    expectWords(won, "s_last_chance_desc");  // he lacks something else
 }
 
 TEST_F(LevelPopupsTest, WhoLeavesTheGameWhileTheChefCheersKeepsWhatHeHasEarnedOnce) {
