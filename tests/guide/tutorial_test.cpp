@@ -282,6 +282,27 @@ TEST_F(CardLessonTest, WhoTapsTheStoreAsTheCardComesHasTheStoreAndLearnsAnotherT
     EXPECT_TRUE(showing());
 }
 
+TEST_F(TutorialTest, WhoFoundAHeartGemLearnsWhatTicketsAreAllTheSame) {
+    learns = false;
+    start();
+    const char* const lessons[] = {"tut_seq_heart_gem", "tut_seq_tickets"};
+    for (const char* const lesson : lessons) world().tutorials->teachAgain(world().metaData->get<content::TutorialSequenceVO>(lesson));
+    for (const char* const has : {"ps_special_tokens", "tut_doober_collected_pu_heart_gem", "land001_lvl0005"})
+        values().setPlayerScalar(has, 1);
+    values().setPlayerScalar("highest_level", 5);
+    world().mapLocations->setLevel("land001_lvl0005");
+    for (std::size_t cards = 0; cards < std::size(lessons); ++cards) {
+        levels::PopupLevelStart::show(world());
+        stage::Point next;
+        ASSERT_TRUE(findTap(next, 3));
+        tap(next);
+        platform->step(1000);
+        EXPECT_FALSE(showing()) << "one is enough";
+        levels::PopupLevelStart::getInstance(world()).close();
+    }
+    for (const char* const lesson : lessons) EXPECT_EQ(values().getPlayerScalar(lesson), TutorialModel::TUT_SEQ_STATE_COMPLETED) << lesson;
+}
+
 TEST_F(TutorialTest, OnASlowPhoneTheNextLessonComesThoughTheFirstIsJustEndingAndSoDoesAStory) {
     constexpr std::int64_t slowFrame = 400;  // the truck arrives within it, and a popup goes
     const auto passSlowly = [&] {
