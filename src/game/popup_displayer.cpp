@@ -110,9 +110,12 @@ void open(const World& world, const Offer& offer) {
     popupOf(world, offer)->showPopup({});
 }
 
-// In the order of the content.
-std::vector<const Offer*> offersNow(const World& world) {
-    std::vector<const Offer*> now;
+bool isDue(const World& world, const Offer& offer) {
+    return popupOf(world, offer) && (!offer.sells || isSettled(world)) && offer.isDue(world);
+}
+
+std::vector<const Offer*> inOrderOfContent(const World& world) {
+    std::vector<const Offer*> all;
     std::set<std::string_view> seen;
     const screens::PopupPriority& order = world.room<screens::PopupPriority>();
     for (const content::PopupOrderVO* row : order.getPopupsList()) {
@@ -122,12 +125,11 @@ std::vector<const Offer*> offersNow(const World& world) {
         if (named == std::end(offers))
             world.log->warning("PopupDisplayer: nobody knows the popup " + row->uid);
         else if (row->uid != "popup_bank" || !seen.count("popup_sale_event"))  // the event already sells what the bank has on sale
-            now.push_back(named);
+            all.push_back(named);
     }
     for (const Offer& one : offers)
-        if (!one.needsRow && !seen.count(one.kind)) now.push_back(&one);
-    std::erase_if(now, [&](const Offer* one) { return !popupOf(world, *one) || (one->sells && !isSettled(world)) || !one->isDue(world); });
-    return now;
+        if (!one.needsRow && !seen.count(one.kind)) all.push_back(&one);
+    return all;
 }
 
 }  // namespace
@@ -169,12 +171,13 @@ bool PopupDisplayer::hasShown(const screens::IPopup& popup) const {
 // They take turns, also from one run to the next.
 bool PopupDisplayer::greet() {
     constexpr const char* last = "last_greeting";
-    std::vector<const Offer*> due = offersNow(context_);
-    const auto before = std::ranges::find(due, context_.playerDataPersistence->getPlayerString(last), &Offer::kind);
-    if (before != due.end()) std::rotate(due.begin(), before + 1, due.end());
-    for (const auto* const one : due) {
+    std::vector<const Offer*> turns = inOrderOfContent(context_);
+    const auto before = std::ranges::find(turns, context_.playerDataPersistence->getPlayerString(last), &Offer::kind);
+    if (before != turns.end()) std::rotate(turns.begin(), before + 1, turns.end());
+    for (const auto* const one : turns) {
+        if (!one->onMap || !isDue(context_, *one)) continue;
         const screens::IPopup& popup = *popupOf(context_, *one);
-        if (!one->onMap || hasShown(popup)) continue;
+        if (hasShown(popup)) continue;
         open(context_, *one);
         if (!context_.viewMaster->popupShowing()) continue;
         shown_.insert(popup.popupID);  // another one may stand for it
@@ -186,8 +189,8 @@ bool PopupDisplayer::greet() {
 
 void PopupDisplayer::begin() {
     context_.dispatcher->removeKeyListener("show_initial_popups", base::on<&PopupDisplayer::begin>(this));
-    for (const auto* const one : offersNow(context_))
-        if (!one->onMap) open(context_, *one);
+    for (const Offer& one : offers)
+        if (!one.onMap && isDue(context_, one)) open(context_, one);
     const screens::ViewMaster::Game& map = context_.viewMaster->game;
     map.addMapShownCallback([this, &map] { map.greetOnMap(base::on<&PopupDisplayer::greet>(this)); });
 }

@@ -104,6 +104,12 @@ TEST_F(PopupOffersTest, ComeInTheOrderOfTheContentAndOnlyOnce) {
     EXPECT_EQ(greeting(""), "BankSale");
 }
 
+TEST_F(PopupOffersTest, WhoeverIsntDueAnyMoreKeepsHisPlaceInTheTurns) {
+    views.game.highestLevel = [] { return 16; };
+    values.setPlayerString("last_greeting", "popup_rate_game");
+    EXPECT_EQ(greeting(""), "BankSale PopupSaleEvents");
+}
+
 TEST_F(PopupOffersTest, TheServerOpensPopupsByAValue) {
     PopupController controller(game);
     controller.connect();
