@@ -19,11 +19,10 @@ std::int64_t steady() {
 
 constexpr std::int64_t momentOf(const Date& date) {
     using namespace std::chrono;
-    const sys_days first{year(date.year) / January / 1 + months(date.month - 1)};
-    const auto moment = first + days(date.day - 1) + hours(date.hour) + minutes(date.minute) + seconds(date.second);
-    return duration_cast<milliseconds>(moment.time_since_epoch()).count();
+    const sys_days day = sys_days{year(date.year) / January / 1 + months(date.month - 1)} + days(date.day - 1);
+    return milliseconds(day.time_since_epoch()).count() + ((date.hour * 60LL + date.minute) * 60 + date.second) * 1000;
 }
-static_assert(momentOf({2099, 12, 31}) == 4102358400000, "content is valid for long, also in the page, where time_t ends in 2038");
+static_assert(momentOf({9999, 12, 31}) == 253402214400000, "never ends in the page either, where time_t and minutes have 32 bits");
 
 // Exactly `count` numbers between separators, or none.
 std::optional<std::vector<int>> numbers(std::string_view text, char separator) {
