@@ -287,11 +287,11 @@ TEST_F(TutorialTest, WhoFoundAHeartGemLearnsWhatTicketsAreAllTheSame) {
     start();
     const char* const lessons[] = {"tut_seq_heart_gem", "tut_seq_tickets"};
     for (const char* const lesson : lessons) world().tutorials->teachAgain(world().metaData->get<content::TutorialSequenceVO>(lesson));
-    for (const char* const has : {"ps_special_tokens", "tut_doober_collected_pu_heart_gem", "land001_lvl0005"})
-        values().setPlayerScalar(has, 1);
+    for (const char* const has : {"ps_special_tokens", "tut_doober_collected_pu_heart_gem"}) values().setPlayerScalar(has, 1);
     values().setPlayerScalar("highest_level", 5);
-    world().mapLocations->setLevel("land001_lvl0005");
-    for (std::size_t cards = 0; cards < std::size(lessons); ++cards) {
+    for (const char* const level : {"land001_lvl0005", "land001_lvl0006"}) {
+        values().setPlayerScalar(level, map::Locations::STATUS_UNLOCKED);
+        world().mapLocations->setLevel(level);
         levels::PopupLevelStart::show(world());
         stage::Point next;
         ASSERT_TRUE(findTap(next, 3));
