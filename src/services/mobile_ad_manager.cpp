@@ -185,8 +185,12 @@ void MobileAdManager::onInterstitialClosed() {
     endPause();
     if (interstitalAdTime_ != Asked::postInIt) return;
     interstitalAdTime_ = Asked::nothing;
-    if (context_.nativeShell->getInAppPurchaseManager())
-        context_.mapEvents->greet([&context = context_] { return store::PopupDisableAds::show(context), true; });
+    if (!context_.nativeShell->getInAppPurchaseManager()) return;
+    context_.mapEvents->greet([&context = context_] {
+        const bool hasAds = context.areAdsEnabled();  // he may have paid since
+        if (hasAds) store::PopupDisableAds::show(context);
+        return hasAds;
+    });
 }
 
 // Films

@@ -106,7 +106,9 @@ TEST(Moments, AreReadAsUniversalTime) {
     EXPECT_EQ(getUTCTime("01/31/2030 12:00"), 1896091200000);
     EXPECT_EQ(getUTCTime("2030/01/31"), 1896048000000);
     EXPECT_EQ(getUTCTime("1896048000000"), 1896048000000);
-    for (const char* broken : {"", "2030-01-31", "2030/02/30", "2030/01/31 25:00", "soon"}) EXPECT_FALSE(getUTCTime(broken)) << broken;
+    EXPECT_EQ(getUTCTime("2096/02/29 23:59:59"), 3981398399000);
+    for (const char* broken : {"", "2030-01-31", "2030/02/30", "2100/02/29", "2030/13/01", "2030/01/31 24:00", "2030/01/31 12:70", "soon"})
+        EXPECT_FALSE(getUTCTime(broken)) << broken;
 }
 
 TEST(TimeWindow, ComesBackInItsRhythm) {
