@@ -74,7 +74,8 @@ function nextLetter(isQuestion) {
   const sentenceOf = ({what, item, level}, count) => sentences[what](item, count, level);
   const next = letters.find(letter => Boolean(sentenceOf(letter)[1]) === isQuestion);
   if (!next) return;
-  const same = letters.filter(letter => sentenceOf(letter)[0] === sentenceOf(next)[0]).slice(0, 500), people = friendsOf(same.map(({from}) => from));
+  const same = letters.filter(letter => sentenceOf(letter)[0] === sentenceOf(next)[0]).slice(0, 500);  // so many the site takes at once
+  const people = friendsOf(same.map(({from}) => from));
   const [words, yes, tooLate] = sentenceOf(next, same.length);
   return {ids: same.map(({id}) => id), what: next.what, people, words: `${listed(people)} ${words}.`, yes, tooLate};
 }

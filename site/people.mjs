@@ -1,13 +1,15 @@
 // Who plays on the site, and what friends ask and tell each other. A real site has all this in its database.
 import {createHash} from 'node:crypto';
 import {EventEmitter} from 'node:events';
-import {existsSync, readdirSync, readFileSync, renameSync, writeFileSync} from 'node:fs';
+import {existsSync, readdirSync, readFileSync, renameSync, statfsSync, writeFileSync} from 'node:fs';
+import {dirname} from 'node:path';
 import {setImmediate} from 'node:timers/promises';
 
 export const refusal = (why, status = 422) => Object.assign(new Error(why), {status});  // nobody needs to try again
 export const hash = text => createHash('sha256').update(text).digest('hex');
 
-const day = 24 * 60 * 60 * 1000, mostPeople = 500, mostLetters = 10000;
+const day = 24 * 60 * 60 * 1000, mostPeople = 500, mostLetters = 20000;
+const stayOf = ({since, seen}) => Math.floor((seen - since) / 60000);  // minutes, until he has come or won last
 const least = (items, amountOf) => items.reduce((one, other) => amountOf(other) < amountOf(one) ? other : one);  // the first of these
 
 export class People {
@@ -36,7 +38,7 @@ export class People {
   keep() {
     return this.keeping ??= setImmediate().then(() => {
       delete this.keeping;
-      for (const [id, {since, seen}] of Object.entries(this.people)) if (seen === since && Date.now() - since > day) delete this.people[id];
+      for (const [id, one] of Object.entries(this.people)) if (stayOf(one) === 0 && Date.now() - one.since > day) delete this.people[id];
       this.letters = this.letters.filter(letter => this.isAlive(letter)).slice(-mostLetters);
       const {people, letters, firstPurchases} = this, text = JSON.stringify({people, letters, firstPurchases}, null, 1);
       if (text === this.written) return;
@@ -64,14 +66,17 @@ export class People {
   }
   // `face`: if he has chosen one. Anybody can invent names, and must keep nobody out by that. So who has neither won anything nor come back
   // is forgotten after a day, and when there are too many, whoever has been here for the shortest time makes room: if he is real, he only
-  // has to say his name again.
+  // has to say his name again. What is left of the disk is for those who are here already.
   enter({name, face}) {
-    const {account, visible} = this.accountOf(name), accounts = Object.keys(this.people), now = Date.now();
+    const {account, visible} = this.accountOf(name), accounts = Object.keys(this.people);
     if (!accounts.includes(account)) {
+      const {bavail, blocks, bsize} = statfsSync(dirname(this.file));
+      if (bavail * bsize < Math.min(2 ** 30, blocks * bsize / 10))
+        throw Object.assign(new Error('The disk is nearly full: make room, and newcomers come in again.'), {code: 'ENOSPC'});
       const faces = Object.values(this.people).map(({pic_square}) => pic_square);
       const rarest = least(this.faces, one => faces.filter(face => face === one).length);
-      if (accounts.length >= mostPeople) delete this.people[least(accounts, id => this.people[id].seen - this.people[id].since)];
-      this.people[account] = {first_name: visible, pic_square: rarest, since: now, seen: now};
+      if (accounts.length >= mostPeople) delete this.people[least(accounts, id => stayOf(this.people[id]))];
+      this.people[account] = {first_name: visible, pic_square: rarest, since: Date.now()};
     }
     if (this.faces.includes(face)) this.people[account].pic_square = face;
     return account;

@@ -19,8 +19,8 @@ const here = file => fileURLToPath(new URL(file, import.meta.url));
 const {PORT = 8070, HOST = '0.0.0.0', KEPT = `${process.env.XDG_DATA_HOME || `${homedir()}/.local/share`}/zestoria/site`} = process.env;
 const [, , word] = process.argv, host = word ? HOST : '127.0.0.1';
 
-// Only a mistake in this program needs more than a sentence. Once the site is open, nothing that somebody says ends it, or fills the disk with
-// complaints.
+// Only a mistake in this program needs more than a sentence. Once the site is open, nothing that somebody says ends it, or fills the disk
+// with complaints.
 let isOpen = false, left = 9;
 setInterval(() => left = 9, 60000).unref();
 const complain = error => left-- > 0 && console.error(error.code || error.status ? error.message : error.cause?.message ?? error);
@@ -82,7 +82,7 @@ const products = word ? null : {  // it shows how a shop is done. Where several 
 
 // What belongs to each question. A browser may say anything: only what fits here reaches the answers below.
 const text = what => typeof what === 'string' && what.length <= 300, kind = what => text(what) && Object.hasOwn(kinds, what);
-const number = Number.isSafeInteger, choice = what => typeof what === 'boolean';
+const number = what => Number.isSafeInteger(what) && what >= 0, choice = what => typeof what === 'boolean';
 const texts = what => Array.isArray(what) && what.length <= 500 && what.every(text);
 const perhaps = fits => what => what === undefined || fits(what);
 const questions = {
@@ -95,12 +95,9 @@ const questions = {
 
 const answers = {
   // Who plays: asked for each view of the page, so that the proof is fresh. Whoever enters hears it at once.
-  view(account) {
-    site.people[account].seen = Date.now();
-    return answers.enter(account);
-  },
-  async enter(account) {
-    const player = site.people[account], {proof, energy} = await tellGame('page.login', {account}), [address] = addressesForOthers();
+  async view(account) {
+    const player = Object.assign(site.people[account], {seen: Date.now()}), [address] = addressesForOthers();
+    const {proof, energy} = await tellGame('page.login', {account});
     return {account, proof, energy, player, friends: site.friendsOf(account), products, address};
   },
   // Here the money would be taken: the price of `products`, whatever the browser says. The game server knows what is on sale. The order has
@@ -162,7 +159,8 @@ const files = {'/': 'index.html', '/page.js': 'page.js', '/friends.js': 'friends
 
 async function answer(request, response) {
   let [, account] = /(?:^|; )account=(\w+)/.exec(request.headers.cookie) ?? [];
-  const [path] = request.url.split('?'), name = path.slice(1);
+  const [path] = request.url.split('?');
+  let name = path.slice(1);
   const say = (status, body, type = 'text/plain', headers = {}) =>
     response.writeHead(status, {'Content-Type': type, 'Cache-Control': 'no-store', ...headers}).end(body);
   const tell = (what = {}) => say(200, JSON.stringify(what), 'application/json');
@@ -180,6 +178,7 @@ async function answer(request, response) {
   if (name === 'enter') {
     const known = wanted.isNew && site.people[site.accountOf(wanted.name).account];
     if (known) return tell(known);  // the page asks whether that is he
+    name = 'view';
     account = site.enter(wanted);
     response.setHeader('Set-Cookie', `account=${account}; Path=/; Max-Age=31536000; HttpOnly; SameSite=Lax`);
   }
@@ -221,7 +220,7 @@ server.on('connection', line => {
   lines.set(line.on('close', () => lines.delete(line)));
   if (lines.size > 500) lines.keys().next().value.destroy();
 });
-await once(server.listen(PORT, host), 'listening');
+await once(server.listen(PORT, host, 4096), 'listening');
 isOpen = true;
 const {port} = server.address();
 

@@ -51,11 +51,12 @@ for (const [name, open] of [['the page', () => serve('--alone')], ['the site', (
   });
 
 test('Large posts that never end keep nobody from telling what he has won in weeks', async () => {
-  const folder = await mkdtemp(join(tmpdir(), 'zestoria-posts-')), server = await serve('--port', '0', '--database', join(folder, 'players.db'));
-  const player = await new Player(server.address).enter(), much = 'x'.repeat(250);
+  const folder = await mkdtemp(join(tmpdir(), 'zestoria-posts-'));
+  const server = await serve('--port', '0', '--database', join(folder, 'players.db')), player = await new Player(server.address).enter();
   const end = await openMany(server.address, 590, `POST / HTTP/1.1\r\nContent-Length: 16000000\r\n\r\nbatch=${'x'.repeat(1e6)}`);
   try {
-    const commands = Array.from({length: 9000}, (_, i) => ({action: 'player.startLevel', args: {level: 'land001_lvl0005', much}, token: `${i}`}));
+    const action = 'player.startLevel', args = {level: 'land001_lvl0005', much: 'x'.repeat(250)};
+    const commands = Array.from({length: 9000}, (_, i) => ({action, args, token: `${i}`}));
     let answers;
     for (let tries = 0; tries < 10 && !answers; ++tries) answers = await player.ask(commands).catch(() => null);  // as games do
     assert.equal(answers?.length, commands.length);

@@ -282,7 +282,8 @@ test('Whatever a browser says, the site stays open, and friends hear only what m
 });
 
 test('A copy of the players brings them back, also when the next one fails', async () => {
-  const site = await Site.open(), run = async (...words) => (await once(spawn(...words), 'exit'))[0], copy = () => run('site/copy', [site.folder]);
+  const site = await Site.open(), run = async (...words) => (await once(spawn(...words), 'exit'))[0];
+  const copy = () => run('site/copy', [site.folder]);
   try {
     const ada = await (await site.enter('Ada')).play();
     const win = coins => ada.game.ask([], {values: {ps_softCash: [coins, Date.now() * 1000]}});
