@@ -218,7 +218,7 @@ const server = createServer((request, response) => {
 });
 server.on('connection', line => {
   lines.set(line.on('close', () => lines.delete(line)));
-  if (lines.size > 500) lines.keys().next().value.destroy();
+  if (lines.size > 400) lines.keys().next().value.destroy();
 });
 await once(server.listen(PORT, host, 4096), 'listening');
 isOpen = true;
