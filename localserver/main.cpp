@@ -210,22 +210,26 @@ private:
         ::shutdown(idlest, SHUT_RDWR);  // its thread notices that at once
     }
 
-    // The library keeps all lines of a request's head, and some send them without end. Others begin large posts by many connections.
+    // The library keeps all lines of a request's head, and some send them without end. Others begin large posts by many connections, and
+    // leave them so: then those go from which nothing has come for the longest time.
     static void dismissEndless() {
+        struct Info : tcp_info {
+            std::uint64_t pace, mostPace, acknowledged, received;  // the system tells more than its header knows
+        };
         constexpr std::uint64_t longest = 32u << 20, plenty = 512u << 20;  // bytes of one connection, and of all together
-        std::multimap<std::uint64_t, int, std::greater<>> sent;
+        std::multimap<std::uint32_t, std::pair<int, std::uint64_t>, std::greater<>> silent;
         std::uint64_t together = 0;
         for (const int one : openFiles()) {
-            std::array<std::uint64_t, 17> info{};  // `tcp_info`, and behind it how many bytes came in
+            Info info{};
             socklen_t size = sizeof info;
-            if (getsockopt(one, IPPROTO_TCP, TCP_INFO, info.data(), &size) != 0) continue;
-            sent.emplace(info.back(), one);
-            together += info.back();
+            if (getsockopt(one, IPPROTO_TCP, TCP_INFO, &info, &size) != 0 || info.tcpi_state == TCP_LISTEN) continue;
+            if (info.received > longest) ::shutdown(one, SHUT_RDWR);
+            silent.emplace(info.tcpi_last_data_recv, std::pair(one, info.received));
+            together += info.received;
         }
-        for (const auto& [bytes, one] : sent) {
-            if (bytes <= longest && together <= plenty) break;
-            ::shutdown(one, SHUT_RDWR);
-            together -= bytes;
+        for (auto at = silent.begin(); together > plenty; ++at) {
+            ::shutdown(at->second.first, SHUT_RDWR);
+            together -= at->second.second;
         }
     }
 

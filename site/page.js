@@ -7,7 +7,7 @@ async function tell(path, what = {}, signal) {
     const answer = await fetch(path, {method: 'POST', body, signal}).catch(() => null);
     const text = await answer?.text().catch(() => null);  // none where it was cut
     if (answer?.ok && typeof text === 'string') return text && JSON.parse(text);
-    if (site && [401, 409].includes(answer?.status) && !cooks()) say('Another tab has changed who plays. Load this page again.');
+    if (site && answer?.status === 401 && !cooks()) say('This page no longer knows who plays. Load it again.');
     if (answer && !answer.ok && answer.status < 500) throw new Error(`${path}: ${answer.status}`);
     const fault = answer?.status === 507 ? 'The site\'s disk is full.' : 'The site doesn\'t answer.';
     if (tries > 2 && !cooks()) say(`${fault} Nothing is lost: the page asks again.`);
@@ -29,9 +29,10 @@ const faceOf = ({pic_square}) => make('img', {src: pic_square, alt: ''});
 const nameOf = ({first_name}) => make('bdi', {textContent: first_name});
 let site;  // what the site's server says about this view
 
-async function open() {
+// `entered`: what the site says to whoever has just done so.
+async function open(entered) {
   try {
-    site = await tell('view');
+    site = entered ?? await tell('view');
   } catch {  // nobody has entered yet
     return showDoor();
   }

@@ -1,10 +1,16 @@
 // Who plays on the site, and what friends ask and tell each other. A real site has all this in its database.
-import {createHash, randomBytes} from 'node:crypto';
+import {createHash} from 'node:crypto';
 import {EventEmitter} from 'node:events';
-import {existsSync, readdirSync, readFileSync, renameSync, writeFileSync} from 'node:fs';
+import {existsSync, readdirSync, readFileSync, renameSync, statfsSync, writeFileSync} from 'node:fs';
+import {dirname} from 'node:path';
+import {setImmediate} from 'node:timers/promises';
 
 export const refusal = (why, status = 422) => Object.assign(new Error(why), {status});  // nobody needs to try again
 export const hash = text => createHash('sha256').update(text).digest('hex');
+
+const day = 24 * 60 * 60 * 1000, mostPeople = 500, mostLetters = 20000;
+const stayOf = ({since, seen}) => Math.floor((seen - since) / 60000);  // minutes, until he has come or won last
+const least = (items, amountOf) => items.reduce((one, other) => amountOf(other) < amountOf(one) ? other : one);  // the first of these
 
 export class People {
   changes = new EventEmitter().setMaxListeners(0);  // "change"
@@ -16,35 +22,37 @@ export class People {
   }
 
   recall() {
-    let kept = {};
+    const text = existsSync(this.file) ? readFileSync(this.file, 'utf8') : '{}';
     try {
-      if (existsSync(this.file)) kept = JSON.parse(readFileSync(this.file));
+      const {people = {}, letters = [], firstPurchases = {}} = JSON.parse(text);
+      this.people = people;  // by their accounts: {first_name, pic_square, score, since, seen}
+      this.letters = letters;  // {id, from, to, what, item, at, isRead, isGiven, refusedAt}
+      this.firstPurchases = firstPurchases;  // of each account that has bought something
     } catch ({message}) {  // somebody may have forgotten a comma there
       throw refusal(`${this.file} can't be read: ${message}`);
     }
-    const {people = {}, sessions = {}, letters = [], firstPurchases = {}} = kept;
-    // Whom somebody has taken out of the file is gone, with all that he has said.
-    const isHere = account => Object.hasOwn(people, account);
-    this.people = people;  // by their accounts
-    this.sessions = Object.fromEntries(Object.entries(sessions).filter(([, account]) => isHere(account)));  // by the browsers' cookies
-    this.letters = letters.filter(({from, to}) => isHere(from) && isHere(to));  // {id, from, to, what, item, at, isRead, isGiven}
-    this.firstPurchases = firstPurchases;  // of each account that has bought something
   }
 
   // A server that is killed loses nothing: the file is there as it was, or as it is now. Somebody may have to take a person out by hand.
+  // What comes at once is written at once: however many ask, nobody waits for more than that.
   keep() {
-    this.letters = this.letters.filter(isFresh);
-    const {people, sessions, letters, firstPurchases} = this, text = JSON.stringify({people, sessions, letters, firstPurchases}, null, 1);
-    if (text === this.written) return;
-    try {
-      writeFileSync(`${this.file}.new`, text, {mode: 0o600});
-      renameSync(`${this.file}.new`, this.file);
-    } catch (error) {  // what isn't on the disk hasn't happened
-      this.recall();
-      throw error;
-    }
-    this.written = text;
-    this.changes.emit('change');
+    return this.keeping ??= setImmediate().then(() => {
+      delete this.keeping;
+      for (const [id, one] of Object.entries(this.people)) if (stayOf(one) === 0 && Date.now() - one.since > day) delete this.people[id];
+      this.letters = this.letters.filter(letter => this.isAlive(letter)).slice(-mostLetters);
+      const {people, letters, firstPurchases} = this, text = JSON.stringify({people, letters, firstPurchases}, null, 1);
+      if (text === this.written) return;
+      try {
+        writeFileSync(`${this.file}.new`, text, {mode: 0o600});
+        renameSync(`${this.file}.new`, this.file);
+      } catch (error) {  // what isn't on the disk hasn't happened
+        this.recall();
+        throw error;
+      }
+      this.written = text;
+      this.version = hash(JSON.stringify(this.friendsOf()));
+      this.changes.emit('change');
+    });
   }
 
   // The account of whoever says this name. There are no passwords, since this is for people who know each other: the same name is the same
@@ -56,37 +64,40 @@ export class People {
       throw refusal('That is no name.');
     return {account: hash(letters).slice(0, 32), visible};
   }
-  // `face`: if he has chosen one. Gives the browser a cookie instead of its former one.
-  enter({name, face}, former) {
-    const {account, visible} = this.accountOf(name), people = Object.values(this.people), cookie = randomBytes(16).toString('hex');
-    if (people.length >= 500 && !Object.hasOwn(this.people, account)) throw refusal('So many don\'t know each other.');
-    const usesOf = one => people.filter(({pic_square}) => pic_square === one).length;
-    const [rarest] = [...this.faces].sort((one, other) => usesOf(one) - usesOf(other));
-    this.people[account] ??= {first_name: visible, pic_square: rarest};
+  // `face`: if he has chosen one. Anybody can invent names, and must keep nobody out by that. So who has neither won anything nor come back
+  // is forgotten after a day, and when there are too many, whoever has been here for the shortest time makes room: if he is real, he only
+  // has to say his name again. What is left of the disk is for those who are here already.
+  enter({name, face}) {
+    const {account, visible} = this.accountOf(name), accounts = Object.keys(this.people);
+    if (!accounts.includes(account)) {
+      const {bavail, blocks, bsize} = statfsSync(dirname(this.file));
+      if (bavail * bsize < Math.min(2 ** 30, blocks * bsize / 10))
+        throw Object.assign(new Error('The disk is nearly full: make room, and newcomers come in again.'), {code: 'ENOSPC'});
+      const faces = Object.values(this.people).map(({pic_square}) => pic_square);
+      const rarest = least(this.faces, one => faces.filter(face => face === one).length);
+      if (accounts.length >= mostPeople) delete this.people[least(accounts, id => stayOf(this.people[id]))];
+      this.people[account] = {first_name: visible, pic_square: rarest, since: Date.now()};
+    }
     if (this.faces.includes(face)) this.people[account].pic_square = face;
-    delete this.sessions[former];
-    this.sessions[cookie] = account;
-    this.keep();
-    return cookie;
+    return account;
   }
   friendsOf(account) {
-    return Object.fromEntries(Object.entries(this.people).filter(([id]) => id !== account));
+    const friends = Object.entries(this.people).filter(([id]) => id !== account);
+    return Object.fromEntries(friends.map(([id, {first_name, pic_square, score}]) => [id, {first_name, pic_square, score}]));
   }
 
-  // One that comes again, or says what another one says that still waits, changes nothing. Who has said no is asked again tomorrow. Gives
-  // whether it reaches him.
+  // One that comes again, or says what another one says that still waits, changes nothing. Who has said no is asked again a day later.
   write(letter) {
-    const says = ({from, to, what, item}) => JSON.stringify([from, to, what, item]);
-    const stands = ({isRead, refusedAt = -Infinity}) => !isRead || isWithin(1, refusedAt);
-    const same = this.letters.find(known => known.id === letter.id || (stands(known) && says(known) === says(letter)));
-    if (!same) this.letters.push({...letter, at: Date.now()});
-    return !same?.isRead || same.id === letter.id;
+    const {id, from, to, what, item} = letter;
+    const same = this.letters.filter(one => one.id === id || one.to === to && one.from === from && one.what === what && one.item === item);
+    if (same.some(one => !one.isRead || one.id === id)) return;
+    this.letters.push({...letter, at: Math.max(Date.now(), ...same.map(({refusedAt = 0}) => refusedAt + day))});
   }
   unread(account) {
-    return this.letters.filter(letter => letter.to === account && !letter.isRead && isFresh(letter));
+    return this.letters.filter(letter => letter.to === account && !letter.isRead && letter.at <= Date.now() && this.isAlive(letter));
+  }
+  // What nobody has answered for days goes, and so does all that somebody has said who is gone.
+  isAlive({at, from, to}) {
+    return Math.abs(Date.now() - at) < 5 * day && Object.hasOwn(this.people, from) && Object.hasOwn(this.people, to);
   }
 }
-
-// What nobody has answered for so long goes.
-const isFresh = ({at}) => isWithin(5, at);
-const isWithin = (days, at) => Math.abs(Date.now() - at) < days * 24 * 60 * 60 * 1000;

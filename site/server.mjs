@@ -19,11 +19,14 @@ const here = file => fileURLToPath(new URL(file, import.meta.url));
 const {PORT = 8070, HOST = '0.0.0.0', KEPT = `${process.env.XDG_DATA_HOME || `${homedir()}/.local/share`}/zestoria/site`} = process.env;
 const [, , word] = process.argv, host = word ? HOST : '127.0.0.1';
 
-// Only a mistake in this program needs more than a sentence.
-const complain = error => console.error(error.code || error.status ? error.message : error);
+// Only a mistake in this program needs more than a sentence. Once the site is open, nothing that somebody says ends it, or fills the disk
+// with complaints.
+let isOpen = false, left = 9;
+setInterval(() => left = 9, 60000).unref();
+const complain = error => left-- > 0 && console.error(error.code || error.status ? error.message : error.cause?.message ?? error);
 process.on('uncaughtException', error => {
   complain(error);
-  process.exit(1);
+  if (!isOpen) process.exit(1);
 });
 if (word && word !== 'open') throw refusal(`"${word}" means nothing here. Say "open" to let others in.`);
 
@@ -37,14 +40,19 @@ writeFileSync(keyFile, key, {mode: 0o600});
 // It ends with this one, also when that is killed. Until then the players are locked: two sites would write over each other's.
 const isLocked = 75, lock = ['--no-fork', '--wait', '5', '--conflict-exit-code', isLocked, keyFile, 'setpriv', '--pdeathsig', 'TERM'];
 const program = [here('../build/play/localserver'), '--site-key', keyFile, '--database', `${KEPT}/players.db`, '--port', '0'];
-const game = spawn('flock', [...lock, ...program], {stdio: ['ignore', 'pipe', 'inherit']});
-game.on('exit', code => {
-  if (code === isLocked) throw refusal('Another site has these players. End it, or choose another folder: KEPT=FOLDER ./play --site');
-  if (code !== 0) throw refusal('The game server has ended, and this site with it. Nothing is lost: start it again.');
-  process.exit();
-});
-for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => game.kill());  // and then this one ends: all is written
-const [line] = await once(createInterface({input: game.stdout}), 'line'), [, gamePort] = /:(\d+)/.exec(line);
+let game, gamePort;
+async function startGame() {
+  game = spawn('flock', [...lock, ...program]);
+  createInterface({input: game.stderr}).on('line', line => complain(refusal(line)));
+  game.on('close', code => {
+    if (code === isLocked) console.error('Another site has these players. End it, or choose another folder: KEPT=FOLDER ./play --site');
+    if ([0, isLocked].includes(code) || !isOpen) process.exit(code);
+    startGame();  // games that are open wait for it
+  });
+  [, gamePort] = /:(\d+)/.exec(await once(createInterface({input: game.stdout}), 'line'));
+}
+await startGame();
+for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => game.kill());  // and then this one ends: all is written
 
 // Only with the key does it do such things.
 async function tellGame(action, args) {
@@ -73,8 +81,9 @@ const products = word ? null : {  // it shows how a shop is done. Where several 
 };
 
 // What belongs to each question. A browser may say anything: only what fits here reaches the answers below.
-const text = what => typeof what === 'string' && what.length <= 300, texts = what => Array.isArray(what) && what.every(text);
-const number = Number.isSafeInteger, choice = what => typeof what === 'boolean', kind = what => text(what) && Object.hasOwn(kinds, what);
+const text = what => typeof what === 'string' && what.length <= 300, kind = what => text(what) && Object.hasOwn(kinds, what);
+const number = what => Number.isSafeInteger(what) && what >= 0, choice = what => typeof what === 'boolean';
+const texts = what => Array.isArray(what) && what.length <= 500 && what.every(text);
 const perhaps = fits => what => what === undefined || fits(what);
 const questions = {
   door: {}, enter: {name: text, face: perhaps(text), isNew: perhaps(choice)},
@@ -85,10 +94,11 @@ const questions = {
 };
 
 const answers = {
-  // Who plays: asked for each view of the page, so that the proof is fresh.
+  // Who plays: asked for each view of the page, so that the proof is fresh. Whoever enters hears it at once.
   async view(account) {
-    const {proof, energy} = await tellGame('page.login', {account}), [address] = addressesForOthers();
-    return {account, proof, energy, player: site.people[account], friends: site.friendsOf(account), products, address};
+    const player = Object.assign(site.people[account], {seen: Date.now()}), [address] = addressesForOthers();
+    const {proof, energy} = await tellGame('page.login', {account});
+    return {account, proof, energy, player, friends: site.friendsOf(account), products, address};
   },
   // Here the money would be taken: the price of `products`, whatever the browser says. The game server knows what is on sale. The order has
   // the account in it: nobody can use up somebody else's.
@@ -106,9 +116,10 @@ const answers = {
   // A gift goes out at once. Whoever is asked for one, or for help at a gate, finds a letter if he can give that now. Gives whom it has
   // reached.
   async send(account, {what, item, recipients, order}) {
-    const friends = recipients.filter(friend => Object.hasOwn(site.friendsOf(account), friend)), id = `${account} ${order}`;
+    const known = site.friendsOf(account), friends = recipients.filter(friend => Object.hasOwn(known, friend)), id = `${account} ${order}`;
     const {complete} = await send(account, {what, item}, friends, {order: id, isTrial: what !== 'gift'});
-    return {complete: complete.filter(to => site.write({id: `${id} ${to}`, from: account, to, what, item}))};
+    for (const to of complete) site.write({id: `${id} ${to}`, from: account, to, what, item});
+    return {complete};
   },
   // The player has read these letters. Where he was asked for something and agrees, the one who asks has it from him: once, also when he
   // agrees in two tabs or when an answer is lost, since the game server knows the order.
@@ -124,17 +135,19 @@ const answers = {
     return {complete: his.filter(({isGiven}) => isGiven).map(({from}) => from)};
   },
   async score(account, {score}) {
-    site.people[account].score = score;
+    Object.assign(site.people[account], {score, seen: Date.now()});
   },
   async pass(account, {friend, level, order}) {
     if (Object.hasOwn(site.friendsOf(account), friend))
-      site.write({id: `${account} ${order}`, from: account, to: friend, what: 'pass', item: level});
+      site.write({id: `${account} ${order}`, from: account, to: friend, what: 'pass', level});
   },
   // Comes as soon as there is something else than the page knows, or after a while.
-  async news(account, {version}) {
-    for (const signal = AbortSignal.timeout(20000);;) {
-      const news = {friends: site.friendsOf(account), letters: site.unread(account)}, now = hash(JSON.stringify(news));
-      if (now !== version || signal.aborted) return {...news, version: now};
+  async news(account, {version}, response) {
+    const end = new AbortController(), {signal} = end;
+    response.setTimeout(20000, () => end.abort()).on('close', () => end.abort());
+    for (;;) {
+      const letters = site.unread(account), now = hash(site.version + JSON.stringify(letters));
+      if (now !== version || signal.aborted) return {friends: site.friendsOf(account), letters, version: now};
       await once(site.changes, 'change', {signal}).catch(() => {});
     }
   },
@@ -145,7 +158,9 @@ const answers = {
 const files = {'/': 'index.html', '/page.js': 'page.js', '/friends.js': 'friends.js'};
 
 async function answer(request, response) {
-  const [path] = request.url.split('?'), name = path.slice(1), session = /(?:^|; )session=(\w+)/.exec(request.headers.cookie)?.[1];
+  let [, account] = /(?:^|; )account=(\w+)/.exec(request.headers.cookie) ?? [];
+  const [path] = request.url.split('?');
+  let name = path.slice(1);
   const say = (status, body, type = 'text/plain', headers = {}) =>
     response.writeHead(status, {'Content-Type': type, 'Cache-Control': 'no-store', ...headers}).end(body);
   const tell = (what = {}) => say(200, JSON.stringify(what), 'application/json');
@@ -153,7 +168,7 @@ async function answer(request, response) {
   if (path in files) return say(200, readFileSync(here(files[path])), `text/${path === '/' ? 'html' : 'javascript'}; charset=utf-8`);
   if (site.faces.includes(path))  // boxes show them while the server is away, too
     return say(200, readFileSync(path.replace('/pictures/', pictures)), 'image/png', {'Cache-Control': 'max-age=86400'});
-  if (path === '/leave') return say(303, '', undefined, {Location: './', 'Set-Cookie': 'session=; Path=/; Max-Age=0'});
+  if (path === '/leave') return say(303, '', undefined, {Location: './', 'Set-Cookie': 'account=; Path=/; Max-Age=0'});
   if (!Object.hasOwn(questions, name)) return say(404);
 
   if (!(request.headers['content-length'] <= 65536)) return say(413, '', undefined, {Connection: 'close'});  // nobody has so much to say
@@ -163,13 +178,12 @@ async function answer(request, response) {
   if (name === 'enter') {
     const known = wanted.isNew && site.people[site.accountOf(wanted.name).account];
     if (known) return tell(known);  // the page asks whether that is he
-    const cookie = `session=${site.enter(wanted, session)}; Path=/; Max-Age=31536000; HttpOnly; SameSite=Lax`;
-    return say(204, '', undefined, {'Set-Cookie': cookie});
+    name = 'view';
+    account = site.enter(wanted);
+    response.setHeader('Set-Cookie', `account=${account}; Path=/; Max-Age=31536000; HttpOnly; SameSite=Lax`);
   }
-  const account = Object.hasOwn(site.sessions, session) && site.sessions[session];
-  if (!account) return say(401);
-  if (wanted.account && wanted.account !== account) return say(409);  // somebody else has entered since, in another tab
-  tell(await answers[name](account, wanted).finally(() => site.keep()));
+  if (!Object.hasOwn(site.people, account) || (wanted.account ?? account) !== account) return say(401);  // another tab may have changed him
+  tell(await answers[name](account, wanted, response).finally(() => site.keep()));
 }
 
 // The game's page and what it asks its server, as they come, with those lines of the head that it reads: the others are for this one.
@@ -187,17 +201,27 @@ function handOn(request, response) {
   request.pipe(onward);
 }
 
-let quietUntil = 0;
-const server = createServer((request, response) => answer(request, response).catch(error => {
-  if (response.destroyed) return;  // he has gone
-  const status = error.status ?? (error.code === 'ENOSPC' ? 507 : 502);
-  if (status > 500 && performance.now() > quietUntil) {  // pages ask each second until it is mended
-    complain(error);
-    quietUntil = performance.now() + 60000;
-  }
-  response.headersSent ? response.destroy() : response.writeHead(status).end();
-}));
-await once(server.listen(PORT, host), 'listening');
+// Browsers have a few lines, and ask one thing after the other by each. Others may open thousands: then the one goes that has asked nothing
+// for the longest time, and whoever needs it asks again. The game server has room for all that are left.
+const lines = new Map();  // what each was last answered
+const server = createServer((request, response) => {
+  const {socket: line} = request, last = lines.get(line);
+  if (last && !last.writableFinished) return line.destroy();
+  lines.delete(line);
+  lines.set(line, response);
+  answer(request, response).catch(error => {
+    if (response.destroyed) return;  // he has gone
+    const status = error.status ?? (error.code === 'ENOSPC' ? 507 : 502);
+    if (status > 500) complain(error);
+    response.headersSent ? response.destroy() : response.writeHead(status).end();
+  });
+});
+server.on('connection', line => {
+  lines.set(line.on('close', () => lines.delete(line)));
+  if (lines.size > 400) lines.keys().next().value.destroy();
+});
+await once(server.listen(PORT, host, 4096), 'listening');
+isOpen = true;
 const {port} = server.address();
 
 // By which others reach this machine: none where nobody else comes in.
@@ -205,5 +229,6 @@ function addressesForOthers() {
   const others = Object.values(networkInterfaces()).flat().filter(({family, internal}) => family === 'IPv4' && !internal);
   return others.filter(({address}) => [address, '0.0.0.0'].includes(host)).map(({address}) => `http://${address}:${port}/`);
 }
+console.log(`Ctrl+C ends the site, and so does: kill ${process.pid}`);
 console.log(`The site is open: http://${['127.0.0.1', '0.0.0.0'].includes(host) ? 'localhost' : host}:${port}/`);
 for (const address of addressesForOthers()) console.log(`On other devices in your network: ${address}`);

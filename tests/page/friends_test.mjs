@@ -50,7 +50,8 @@ test('Gifts, help at a gate and who has passed whom reach an open page at once, 
   await ada.ask('pass', {friend: ben.account, level: 17, order: 'b'});
   await ada.ask('send', {what: 'help', item: 'staffGate_1', order: 'c', recipients: [ben.account]});
   const letters = await ben.letters();
-  assert.deepEqual(letters.map(({what, item}) => [what, item]), [['gift', 'ps_supplies'], ['pass', 17], ['help', 'staffGate_1']]);
+  const told = letters.map(({what, item, level}) => [what, item ?? level]);
+  assert.deepEqual(told, [['gift', 'ps_supplies'], ['pass', 17], ['help', 'staffGate_1']]);
   await ben.ask('read', {letters: letters.map(({id}) => id), agrees: true});
   assert.deepEqual(await ada.goods(), ['land002_lvl0014']);
   assert.deepEqual((await ada.letters()).map(({from, what}) => [from, what]), [[ben.account, 'helped']]);
@@ -84,10 +85,9 @@ test('Who has said no is asked again the next day', async () => {
   const ask = order => ada.ask('send', {...wish, order, recipients: [ben.account]});
   await ask('a');
   await ben.ask('read', {letters: (await ben.letters()).map(({id}) => id), agrees: false});
-  assert.deepEqual(await ask('b'), {complete: []}, 'it doesn\'t reach him');
+  for (const order of ['b', 'c']) assert.deepEqual(await ask(order), {complete: [ben.account]}, 'she doesn\'t hear what he has said');
   assert.deepEqual(await ben.letters(), []);
-  await site.change(({letters}) => letters.forEach(letter => letter.refusedAt -= day));
-  await ask('c');
+  await site.change(({letters}) => letters.forEach(letter => letter.at -= day));
   assert.equal((await ben.letters()).length, 1);
   assert.deepEqual(await ada.goods(), []);
 });
@@ -114,6 +114,23 @@ test('The same name is the same player, in any script and on any device', async 
     assert.equal(await accountOf(none), 422, none);
   const {people} = await ada.ask('door');
   assert.ok(people.some(({first_name}) => first_name === 'Zoe\u0301'), 'it stays as it was typed first');
+});
+
+test('Invented names keep nobody out, cost nobody his place who comes back, and are forgotten after a day', async () => {
+  const friends = async () => Object.keys((await ben.ask('news')).friends);
+  await site.change(({people}) => {
+    for (let i = Object.keys(people).length; i < 500; ++i) people[`invented${i}`] = {...people[ben.account], first_name: `${i}`};
+    for (const {account} of [ada, ben]) people[account].since -= day;
+  });
+  const dan = await (await site.enter('Dan')).play();
+  for (let i = 0; i < 60; ++i) assert.equal((await site.enter(`Invented ${i}`)).entered.status, 200);
+  const known = await friends();
+  assert.deepEqual([known.length, known.includes(ada.account), known.includes(dan.account)], [499, true, true]);
+  await site.change(({people}) => {
+    for (const one of Object.values(people)) Object.assign(one, {since: one.since - day, seen: one.seen - day});
+  });
+  await ben.ask('view');
+  assert.deepEqual(await friends(), [ada.account]);
 });
 
 test('Whom nobody answers for days is forgotten', async () => {

@@ -6,7 +6,8 @@ import {tmpdir} from 'node:os';
 import {join} from 'node:path';
 import {test} from 'node:test';
 import {pause, serve} from './serve.mjs';
-import {spite, waitBeside} from './players.mjs';
+import {Player, spite, waitBeside} from './players.mjs';
+import {Site} from './site.mjs';
 
 // On a busy machine somebody may take longer to ask than the server waits for him. Then he asks again.
 async function visit(address, triesLeft = 5) {
@@ -19,24 +20,51 @@ async function visit(address, triesLeft = 5) {
   }
 }
 
-test('Hundreds of slow connections keep nobody else out', async () => {
-  const server = await serve('--alone'), {port} = new URL(server.address), slow = [];
-  const drip = setInterval(() => slow.forEach(one => one.write('x')), 1000);
-  try {
-    while (slow.length < 700) {
-      const one = connect(port, '127.0.0.1').on('error', () => {});
-      await new Promise(done => one.on('connect', done).on('close', done));
-      one.write('GET / HTTP/1.1\r\nX: ');
-      slow.push(one);
-    }
-    for (let visits = 0; visits < 5; ++visits) {
-      assert((await visit(server.address)).includes('Zestoria'));
-      await pause(500);
-    }
-  } finally {
+// Connections that say this first, and then a letter now and then.
+async function openMany(address, count, words) {
+  const {port} = new URL(address), lines = [];
+  while (lines.length < count) {
+    const one = connect(port, '127.0.0.1').on('error', () => {});
+    await new Promise(done => one.on('connect', done).on('close', done));
+    one.write(words);
+    lines.push(one);
+  }
+  const drip = setInterval(() => lines.forEach(one => one.write('x')), 1000);
+  return () => {
     clearInterval(drip);
-    slow.forEach(one => one.destroy());
-    server.close();
+    lines.forEach(one => one.destroy());
+  };
+}
+
+for (const [name, open] of [['the page', () => serve('--alone')], ['the site', () => Site.open()]])
+  test(`Hundreds of slow connections keep nobody else from ${name}`, async () => {
+    const server = await open(), end = await openMany(server.address, 700, 'GET / HTTP/1.1\r\nX: ');
+    try {
+      for (let visits = 0; visits < 5; ++visits) {
+        assert((await visit(`${server.address}${name === 'the site' ? 'game/' : ''}`)).includes('Zestoria'));
+        await pause(500);
+      }
+    } finally {
+      end();
+      await server.close();
+    }
+  });
+
+test('Large posts that never end keep nobody from telling what he has won in weeks', async () => {
+  const folder = await mkdtemp(join(tmpdir(), 'zestoria-posts-'));
+  const server = await serve('--port', '0', '--database', join(folder, 'players.db')), player = await new Player(server.address).enter();
+  const end = await openMany(server.address, 590, `POST / HTTP/1.1\r\nContent-Length: 16000000\r\n\r\nbatch=${'x'.repeat(1e6)}`);
+  try {
+    const action = 'player.startLevel', args = {level: 'land001_lvl0005', much: 'x'.repeat(250)};
+    const commands = Array.from({length: 9000}, (_, i) => ({action, args, token: `${i}`}));
+    let answers;
+    for (let tries = 0; tries < 10 && !answers; ++tries) answers = await player.ask(commands).catch(() => null);  // as games do
+    assert.equal(answers?.length, commands.length);
+  } finally {
+    end();
+    player.agent.destroy();
+    await server.close();
+    await rm(folder, {recursive: true});
   }
 });
 

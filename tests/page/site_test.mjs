@@ -1,6 +1,8 @@
 // The site in site/, as its players see it.
 import assert from 'node:assert';
-import {rm, symlink} from 'node:fs/promises';
+import {spawn} from 'node:child_process';
+import {once} from 'node:events';
+import {readFile, rename, rm, symlink} from 'node:fs/promises';
 import {connect} from 'node:net';
 import {networkInterfaces} from 'node:os';
 import {join} from 'node:path';
@@ -270,6 +272,33 @@ test('Whatever a browser says, the site stays open, and friends hear only what m
     for (const head of ['Trailer: a', 'Upgrade: websocket', 'Expect: 100-continue', 'Transfer-Encoding: chunked', 'Content-Length: 5'])
       for (const start of ['GET /game/', 'POST /game/', 'POST /send']) await answerTo(`${start} HTTP/1.1\r\n${head}`);
     assert.equal(await answerTo('GET /game/ HTTP/1.1\r\nTrailer: a'), 200);
+
+    const {pid} = site.server, game = Number(await readFile(`/proc/${pid}/task/${pid}/children`, 'utf8'));
+    process.kill(game, 'SIGKILL');
+    while (!(await ada.post('view')).ok) await pause(100);  // as the page asks
+  } finally {
+    await site.close();
+  }
+});
+
+test('A copy of the players brings them back, also when the next one fails', async () => {
+  const site = await Site.open(), run = async (...words) => (await once(spawn(...words), 'exit'))[0];
+  const copy = () => run('site/copy', [site.folder]);
+  try {
+    const ada = await (await site.enter('Ada')).play();
+    const win = coins => ada.game.ask([], {values: {ps_softCash: [coins, Date.now() * 1000]}});
+    await win(7);
+    assert.equal(await copy(), 0);
+    await win(9);
+    await site.kill('SIGKILL');
+    await rename(join(site.folder, 'players.db'), join(site.folder, 'away'));
+    assert.notEqual(await copy(), 0);
+    await run('sh', ['-c', 'rm -f players.db-* && cp copies/*/* .'], {cwd: site.folder});
+    await site.start();
+    const [{result}] = await ada.game.ask([{action: 'player.login', args: {deviceId: ada.account}}]);
+    assert.equal(result.scalars.ps_softCash, 7);
+    assert.equal((await ada.post('view')).status, 200);
+    ada.game.agent.destroy();
   } finally {
     await site.close();
   }
@@ -279,7 +308,7 @@ test('Two sites never keep the same players', async () => {
   const site = await Site.open(), other = Object.assign(new Site(), {words: [], folder: site.folder, port: 0});
   try {
     await assert.rejects(other.start());
-    assert.equal((await site.enter('Ada')).entered.status, 204);
+    assert.equal((await site.enter('Ada')).entered.status, 200);
   } finally {
     await site.close();
   }
