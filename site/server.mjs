@@ -47,7 +47,7 @@ async function startGame() {
   game.on('close', code => {
     if (code === isLocked) console.error('Another site has these players. End it, or choose another folder: KEPT=FOLDER ./play --site');
     if ([0, isLocked].includes(code) || !isOpen) process.exit(code);
-    startGame();  // games that are open wait for it
+    setTimeout(startGame, 1000);  // games that are open wait for it
   });
   [, gamePort] = /:(\d+)/.exec(await once(createInterface({input: game.stdout}), 'line'));
 }
