@@ -66,7 +66,7 @@ ActionQueue::Errands::const_iterator ActionQueue::urgent() const {
 }
 
 void ActionQueue::tryNextAction() {
-    if (avatar_.waits() && kitchen_.machines->comesLast(*avatar_.action()) && urgent() != actions_.end())
+    if (avatar_.action() && kitchen_.machines->comesLast(*avatar_.action()) && urgent() != actions_.end())
         actions_.push_front(avatar_.stop());
     while (!avatar_.isAvatarBusy() && !actions_.empty()) {
         const auto next = urgent() == actions_.end() ? actions_.cbegin() : urgent();

@@ -29,7 +29,7 @@ public:
 
     void addGoToAction(TouchData touchData, stage::Point loc, stage::Point checkGlobalPos, std::optional<stage::Point> finger = {});
     bool isTold(stage::Point finger) const;  // with the last tap, right there, and nobody can have seen yet what came of it
-    void tryNextAction();                    // as soon as he is free, or waits only for what no guest needs
+    void tryNextAction();                    // as soon as he is free, or has only what no guest needs
     void clearAllActions();
     void setAllAside(const Errand& inProgress);  // and this one, too
     void takeUpAgain();                          // what was set aside, but for what he has been told anew meanwhile
