@@ -7,6 +7,7 @@
 #include "base/numbers.h"
 #include "clips/geom_utils.h"
 #include "content/meta_data.h"
+#include "content/rows/kitchen_rows.h"
 #include "content/rows/rule_rows.h"
 #include "content/scalar_util.h"
 #include "frame/key_dispatcher.h"
@@ -30,7 +31,10 @@ namespace kitchen {
 // What he is told to do
 
 void ActionQueue::addGoToAction(TouchData touchData, stage::Point loc, stage::Point checkGlobalPos, std::optional<stage::Point> finger) {
-    if (finger && isTold(*finger) && stage::Tap::areNear(last_->loc, loc))  // a guest who was tapped moves a little
+    // A guest is one place, however wide, and so is a machine without buttons.
+    const auto* const machine = dynamic_cast<const MachineTouchData*>(touchData.get());
+    const bool isSame = last_ && last_->touchData == touchData && (!machine || machine->appVO.buttons.empty());
+    if (finger && (isSame ? mayRepeat() : isTold(*finger) && stage::Tap::areNear(last_->loc, loc)))
         last_->isDoubleTap = kitchen_.context.stage->repeatsTap();
     else
         last_ = std::make_shared<ActionData>(ActionData{std::move(touchData), loc, checkGlobalPos, finger});
@@ -46,14 +50,29 @@ void ActionQueue::addGoToAction(TouchData touchData, stage::Point loc, stage::Po
 }
 
 bool ActionQueue::isTold(stage::Point finger) const {
-    return last_ && last_->finger && stage::Tap::areNear(*last_->finger, finger) && (!last_->done || avatar_.idleFor() < stage::doubleTap);
+    return last_ && last_->finger && stage::Tap::areNear(*last_->finger, finger) && mayRepeat();
+}
+
+bool ActionQueue::mayRepeat() const {
+    const std::int64_t pressed = kitchen_.context.platform->time->sinceStart() - kitchen_.context.stage->sincePress();
+    return !last_->done || pressed - last_->doneThen < stage::doubleTap;
+}
+
+// The first that needn't wait until nothing else is left, unless he has to wait for what he does it with.
+ActionQueue::Errands::const_iterator ActionQueue::urgent() const {
+    const MachineController& machines = *kitchen_.machines;
+    const auto first = std::ranges::find_if(actions_, [&](const Errand& each) { return !machines.comesLast(*each); });
+    return first == actions_.end() || machines.canBegin(**first) ? first : actions_.end();
 }
 
 void ActionQueue::tryNextAction() {
+    if (avatar_.action() && kitchen_.machines->comesLast(*avatar_.action()) && urgent() != actions_.end())
+        actions_.push_front(avatar_.stop());
     while (!avatar_.isAvatarBusy() && !actions_.empty()) {
-        const Errand next = actions_.front();
-        actions_.pop_front();
-        avatar_.performAvatarAction(next);  // at once, where he stands there already
+        const auto next = urgent() == actions_.end() ? actions_.cbegin() : urgent();
+        const Errand errand = *next;
+        actions_.erase(next);
+        avatar_.performAvatarAction(errand);  // at once, where he stands there already
     }
     refreshCheckMarks();
 }
@@ -140,7 +159,11 @@ void AvatarController::performAvatarAction(Errand action) {
     if (!walkTo(action_->loc, base::on<&AvatarController::arrived>(this))) act();
 }
 
-std::int64_t AvatarController::idleFor() const { return isAvatarBusy() ? 0 : context.platform->time->sinceStart() - actedAt_; }
+Errand AvatarController::stop() {
+    walk_->clearAnims();
+    view_->stand();
+    return std::exchange(action_, nullptr);
+}
 
 std::int64_t AvatarController::timeTo(stage::Point target) const {
     constexpr int nearEnough = 15;
@@ -178,7 +201,7 @@ void AvatarController::act() {
     const TouchData meant = kitchen.machines->meaningOf(*errand);
     base::guard("AvatarController.act", [&] { kitchen.doAction(*errand); });
     if (!errand->done) errand->done = meant ? meant : errand->touchData;
-    actedAt_ = context.platform->time->sinceStart();
+    errand->doneThen = context.platform->time->sinceStart();
     view_->stand();
     waitForWork();
 }
@@ -186,9 +209,7 @@ void AvatarController::act() {
 // A lesson needs him for what it shows. Afterwards he does the rest of his line, and what was tapped meanwhile.
 void AvatarController::stopForLesson() {
     if (finishing_) return queue_.clearAllActions();  // the result waits for the end of that
-    queue_.setAllAside(std::exchange(action_, nullptr));
-    walk_->clearAnims();
-    view_->stand();
+    queue_.setAllAside(stop());
     reel::TaskAnim::make(*kitchen.animList)->addTask([this] {
         if (context.tutorials->isShowing()) return true;
         queue_.takeUpAgain();

@@ -24,25 +24,28 @@ class Product;
 // What the player has tapped for the chef, in this order. What each tap means turns out when he is there.
 class ActionQueue {
 public:
+    using Errands = std::deque<Errand>;
     ActionQueue(Kitchen& kitchen, AvatarController& avatar, int limit) : kitchen_(kitchen), avatar_(avatar), limit_(limit) {}
 
     void addGoToAction(TouchData touchData, stage::Point loc, stage::Point checkGlobalPos, std::optional<stage::Point> finger = {});
     bool isTold(stage::Point finger) const;  // with the last tap, right there, and nobody can have seen yet what came of it
-    void tryNextAction();                    // as soon as he is free
+    void tryNextAction();                    // as soon as he is free, or has only what no guest needs
     void clearAllActions();
     void setAllAside(const Errand& inProgress);  // and this one, too
     void takeUpAgain();                          // what was set aside, but for what he has been told anew meanwhile
-    const std::deque<Errand>& getQueue() const { return actions_; }
+    const Errands& getQueue() const { return actions_; }
     int actionQueueLimit() const { return limit_; }  // so many of them have a check mark
 
 private:
+    bool mayRepeat() const;
+    Errands::const_iterator urgent() const;
     Errand marked(std::size_t idx) const;
     void refreshCheckMarks();
 
     Kitchen& kitchen_;
     AvatarController& avatar_;
     const int limit_;
-    std::deque<Errand> actions_, aside_;
+    Errands actions_, aside_;
     Errand last_;  // that he was told, done or not
 };
 
@@ -61,8 +64,9 @@ public:
     bool isAvatarBusy() const { return action_ || finishing_; }
     const Errand& action() const { return action_; }  // that he is on his way to
     void performAvatarAction(Errand action);
-    std::int64_t idleFor() const;                    // milliseconds since he did something last
-    std::int64_t timeTo(stage::Point target) const;  // milliseconds; 0: he is there
+    bool waits() const { return action_ && timeTo(action_->loc) == 0; }  // for a dish
+    Errand stop();                                                       // he stays where he is, and this is left
+    std::int64_t timeTo(stage::Point target) const;                      // milliseconds; 0: he is there
 
     bool areAvatarHandsFull() const { return products_.size() >= carryLimit_; }
     // The live list, the main hand first. Giving and taking changes it.
@@ -98,7 +102,6 @@ private:
     bool finishing_ = false;
     std::shared_ptr<reel::AnimList> walk_, idle_;  // his way, and what he does when he has nothing to do
     int idleSeconds_ = 0, stuckSeconds_ = 0;
-    std::int64_t actedAt_ = 0;
 };
 
 }  // namespace kitchen

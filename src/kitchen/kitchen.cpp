@@ -107,6 +107,7 @@ void Kitchen::end() {
     powerUps->stopAskingForCustomer();
     level->setLevelEnded();
     avatar->actionQueue().clearAllActions();
+    if (avatar->waits()) avatar->stop();
     machines->resetMachines();
 }
 

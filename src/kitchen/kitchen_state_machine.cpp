@@ -132,8 +132,10 @@ void KitchenStateMachine::endRound() {
     playFinish();
 }
 
-// The chef cheers or sulks.
+// The chef cheers or sulks, once he is free.
 void KitchenStateMachine::playFinish() {
+    if (kitchen_.avatar->isAvatarBusy()) return tryAgain(base::on<&KitchenStateMachine::playFinish>(this));
+    kitchen_.machines->resetMachines();  // he may have begun something
     context_.dispatcher->once("avatar_anim_finish", base::on<&KitchenStateMachine::settle>(this));
     kitchen_.avatar->playLevelFinishAnimation(hasReasonToCheer());
 }

@@ -64,7 +64,8 @@ struct ActionData {
     stage::Point checkGlobalPos;           // where the check mark shows, on the stage
     std::optional<stage::Point> finger{};  // on the stage. Of machines it means what lies there when the chef arrives
     TouchData done{};                      // what it has meant. He may be told again before anybody can have seen what came of it
-    bool isDoubleTap = false;              // so quickly that he waits for nothing
+    std::int64_t doneThen = 0;
+    bool isDoubleTap = false;  // so quickly that he waits for nothing
 };
 using Errand = std::shared_ptr<ActionData>;
 

@@ -172,8 +172,7 @@ bool MapView::makeWay() {
     if (busy_ && !byItself_) return false;
     context_.mapLocations->openUnseen();
     rest();
-    truck_.stop();
-    truck_.park();
+    truck_.callOff();
     levels::PopupLevelStart::getInstance(context_).close();  // it would begin another level than it names
     return true;
 }
@@ -223,7 +222,7 @@ void MapView::switchWorld(const std::string& world) {
     }
     locations.unlockLevel(top->uid, Locations::STATUS_UNLOCKED);
     locations.setLevel(top->uid);
-    truck_.stop();
+    truck_.callOff();
     truck_.at.clear();
     if (!isShowing()) return showMap();
     // The scene that hides the change doesn't wait: what comes after it has to be there.

@@ -48,6 +48,7 @@ void Truck::park() {
         picture->x = -anchor.x;
         picture->y = -anchor.y;
     }
+    stop();
     truck_->x = place->x;
     truck_->y = place->y;
     context_.mapPanels->page()->addChild(truck_);
@@ -66,23 +67,27 @@ void Truck::remove() {
 bool Truck::drive(std::string_view uid, base::Callback<void()> arrived) {
     const auto place = placeAt(uid);
     if (!place) return false;
+    const bool isHere = truck_ && truck_->parent() == context_.mapPanels->page().get();
+    const bool goesThere = std::exchange(at, std::string(uid)) == uid && isHere;
+    if (goesThere && !drive_) return arrived(), true;
+    if (!goesThere) setOff(*place, isHere);
+    arrived_ = std::move(arrived);
+    return true;
+}
+
+void Truck::setOff(stage::Point place, bool isHere) {
     stop();
-    const bool fromElsewhere = !truck_ || truck_->parent() != context_.mapPanels->page().get();
-    const bool isThere = std::exchange(at, std::string(uid)) == uid && !fromElsewhere;
-    if (fromElsewhere) {
+    if (!isHere) {
         park();
         truck_->x = -truck_->width();  // it comes in from the left
     }
-    if (isThere) return arrived(), true;
-    arrived_ = std::move(arrived);
     drive_ = context_.animControl->attachAnimList(this, truck_);
-    truck_->scaleX = std::copysign(truck_->scaleX, place->x - truck_->x);
+    truck_->scaleX = std::copysign(truck_->scaleX, place.x - truck_->x);
     context_.audio->play("snd_airship_levels");
     const auto time = static_cast<std::int64_t>(context_.metaData->getConstantsNumber("c_truck_dur", 500));
-    reel::Path::make(*drive_, *place, {.dur = time, .easing = reel::EASE_BOTH, .block = true});
+    reel::Path::make(*drive_, place, {.dur = time, .easing = reel::EASE_BOTH, .block = true});
     constexpr std::int64_t rest = 500;
     reel::TaskAnim::make(*drive_, {.wait = rest})->addTask(base::on<&Truck::arrive>(this));
-    return true;
 }
 
 void Truck::arrive() {

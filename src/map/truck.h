@@ -24,15 +24,17 @@ public:
 
     std::string at;  // uid of the level or gate; empty: nowhere yet
 
-    void park();    // where it belongs on the panel that shows now
-    void stop();    // a drive ends without arriving
-    void remove();  // from the map
+    void park();                          // where it belongs on the panel that shows now
+    void callOff() { arrived_.clear(); }  // it drives on, and nobody waits for it any more
+    void remove();                        // from the map
     // Calls back when it has arrived: at once where it stands already. False when there is no such level or gate on this panel.
     bool drive(std::string_view levelOrGate, base::Callback<void()> arrived);
-    bool drives() const { return drive_ != nullptr; }
+    bool drives() const { return static_cast<bool>(arrived_); }  // and somebody waits for it
 
 private:
     std::optional<stage::Point> placeAt(std::string_view levelOrGate) const;  // on the page
+    void setOff(stage::Point place, bool isHere);
+    void stop();
     void arrive();
 
     game::CorvaneContext& context_;

@@ -162,7 +162,7 @@ void Stage::pointerPressed(Point finger) {
     if (isNew) isNew->send({.type = events::tooSoon, .bubbles = true});
     press_ = compare(takes, position);
     if (press_ == Press::other) last_ = {takes, position, now_};
-    last_.touched = now_;
+    last_.touched = pressedThen_ = now_;
     const bool isMeant = press_ != Press::tooSoon && !isNew;
     if (!isMeant) target = met = takes = isNew && isNew->parent() ? isNew->parent()->shared() : shared();  // a list can still be dragged
     pointerDown_ = true;

@@ -41,6 +41,7 @@ public:
     void wheelTurned(Point position, int delta);
     Point pointer() const { return pointer_; }
     bool pointerDown() const { return pointerDown_; }
+    std::int64_t sincePress() const { return now_ - pressedThen_; }                 // milliseconds. A tap is as old as its press
     Point pressedAt() const { return pressedAt_; }                                  // where it last went down, whoever has heard of that
     std::shared_ptr<DisplayObject> pressedOn() const { return pressedOn_.lock(); }  // what lay there, though a button nearby was meant
     bool handCursor() const { return handCursor_; }                                 // whether a hand should show there
@@ -77,6 +78,7 @@ private:
     Point pointer_, pressedAt_;
     Point aside_;  // from where the finger is to where it wants to be
     bool pointerDown_ = false;
+    std::int64_t pressedThen_ = 0;
     Press press_ = Press::other;
     struct {
         std::weak_ptr<DisplayObject> thing;  // what the last tap meant,

@@ -130,19 +130,27 @@ TEST_F(LevelRulesTest, MistakesInTheContentCostALevelAtMost) {
     EXPECT_FALSE(world().kitchenController->inKitchen()) << "it lies in no land";
 }
 
-TEST_F(LevelRulesTest, TheResultDoesntWaitForADishThatTheChefWaitsFor) {
-    enter("land001_lvl0003");
-    platform->step(1000);
-    loot().setLootDropAmount(coins, 1000);
-    for (int taps = 0; taps < 2; ++taps) {
-        OpenLevelTest::tap(middleOf("typ_fryer"));
-        platform->step(1500);
+TEST_F(LevelRulesTest, AtTheEndTheChefStillDoesWhatHeIsOnHisWayToButWaitsForNoDishAndNothingCooksOn) {
+    for (const auto& [place, taps, carries] : {std::tuple{"typ_fryer", 2, false}, {"typ_fryer", 1, false}, {"app_trash", 1, true}}) {
+        SCOPED_TRACE(std::string(place) + " " + std::to_string(taps));
+        enter("land001_lvl0003");
+        platform->step(1000);
+        loot().setLootDropAmount(coins, 1000);
+        if (carries) kitchen().avatar->giveAvatarProduct(dish("p_soda"));
+        for (int tapped = 0; tapped < taps; ++tapped) {
+            if (tapped > 0) platform->step(1500);
+            OpenLevelTest::tap(middleOf(place));
+        }
+        platform->step(50);
+        ASSERT_TRUE(kitchen().avatar->isAvatarBusy());
+        keys.clear();
+        kitchen().end();
+        platform->step(3000);
+        EXPECT_EQ(count("avatar_anim_finish"), 1);
+        EXPECT_TRUE(kitchen().avatar->getAvatarProducts().empty());
+        const auto& fryer = world().metaData->get<content::MachineVO>("app_fryer");
+        EXPECT_EQ(kitchen().machines->getMachineModelByVO(fryer)->state(), AbstractMachine::STATE_WAITING);
     }
-    ASSERT_TRUE(kitchen().avatar->isAvatarBusy());
-    kitchen().end();
-    platform->step(2500);
-    EXPECT_EQ(count("avatar_anim_finish"), 1);
-    EXPECT_TRUE(kitchen().avatar->getAvatarProducts().empty());
 }
 
 // The last coins may come when the chef cheers already, and somebody explains them.

@@ -90,7 +90,6 @@ TEST_F(MachinesTest, ADishCooksWaitsAndBurns) {
     // The bin takes only what is burned, as long as there is any.
     tapWhole("app_trash");
     EXPECT_THAT(carried(), ElementsAre("patty: beef"));
-    pass(stage::toLookUp);
     tapWhole("app_trash");
     EXPECT_THAT(carried(), IsEmpty());
 }

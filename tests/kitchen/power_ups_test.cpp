@@ -262,6 +262,19 @@ TEST_F(PowerUpsTest, OfTwoThatChangeTheCookingTheLaterOneCounts) {
     EXPECT_EQ(grill.cooking().timeLeft(), 2000) << "half of 4 seconds";
 }
 
+TEST_F(PowerUpsTest, TheMenuUsesUpNothingBeforeItCanHaveBeenSeen) {
+    start();
+    open("land001_lvl0008");
+    ASSERT_TRUE(waitingGuest());
+    give("pu_heart_blast", 1);
+    tap(middleOf("btn_powerup"));
+    for (const auto& [wait, left] : {std::pair{150, 1}, {450, 1}, {400, 1}, {600, 0}}) {  // he goes on tapping there
+        platform->step(wait);
+        tap(middleOf("btn_powerup3"));
+        EXPECT_EQ(held("pu_heart_blast"), left) << wait;
+    }
+}
+
 TEST_F(PowerUpsTest, TheChoiceStaysForTheSameLevelOnly) {
     start();
     const auto& chosen = world().kitchenController->activeBoosts;

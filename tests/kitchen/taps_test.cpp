@@ -419,7 +419,7 @@ TEST_F(TapsTest, TheChefWaitsForWhatIsAsGoodAsDone) {
     EXPECT_EQ(chef.getAvatarProducts().size(), 2) << "and the burger";
 }
 
-TEST_F(TapsTest, WhoTapsATrayGetsAnotherPortionOfThatAndTheChefWaitsForNoneThatNobodyNeeds) {
+TEST_F(TapsTest, WhoTapsATrayGetsAnotherPortionOfThatAndTheChefWaitsForNoSecondOneThatNobodyNeeds) {
     for (const int burgers : {0, 1, 2}) {
         SCOPED_TRACE(burgers);
         openWithGuests("land001_lvl0008");
@@ -430,11 +430,11 @@ TEST_F(TapsTest, WhoTapsATrayGetsAnotherPortionOfThatAndTheChefWaitsForNoneThatN
             letTheChefFinish();
             platform->step(1000);
         }
-        EXPECT_EQ(kitchen().avatar->getAvatarProducts().size(), std::min(1, burgers));
+        EXPECT_EQ(kitchen().avatar->getAvatarProducts().size(), 1);
         ASSERT_EQ(grill.state(), AbstractMachine::STATE_WORKING);
         tap(middleOf("typ_grill"));
         letTheChefFinish();
-        EXPECT_EQ(kitchen().avatar->getAvatarProducts().size(), burgers);
+        EXPECT_EQ(kitchen().avatar->getAvatarProducts().size(), std::max(1, burgers));
     }
 }
 
@@ -471,6 +471,39 @@ TEST_F(TapsTest, ADishCanBeOrderedAndFetchedWithTwoTapsInOnePlace) {
         EXPECT_FALSE(kitchen().customers->somebodyWants(*wanted));
         EXPECT_TRUE(kitchen().avatar->getAvatarProducts().empty());
     }
+}
+
+// Planned with the rest, or tapped when he waits for the fries already.
+TEST_F(TapsTest, WhatNoGuestNeedsHeFetchesWhenNothingElseIsLeftToDo) {
+    for (const int between : {150, 1200}) {
+        openWithGuests();
+        for (int seat = 0; seat < 4; ++seat) kitchen().customers->changeCustomerOrder(seat, dish("p_soda"));
+        AvatarController& chef = *kitchen().avatar;
+        const AbstractMachine& fryer = machineOf("app_fryer");
+        for (const stage::Point place : {middleOf("btn_fryer_1"), middleOf("typ_fryer"), middleOf("app_soda"), bubbleOf(0)}) {
+            tap(place);
+            platform->step(between);
+        }
+        for (int frame = 0; frame < 300 && !kitchen().customers->getCustomer(0)->isServed(); ++frame) platform->step(17);
+        EXPECT_EQ(fryer.state(), AbstractMachine::STATE_WORKING) << "the guest didn't wait for them";
+        letTheChefFinish();
+        ASSERT_EQ(chef.getAvatarProducts().size(), 1);
+        EXPECT_EQ(chef.getAvatarProducts().front()->productUID(), "p_fries");
+    }
+}
+
+TEST_F(TapsTest, ADishThatNobodyHasOrderedYetCanBePlannedToItsEnd) {
+    openWithGuests();
+    for (int seat = 0; seat < 4; ++seat) kitchen().customers->changeCustomerOrder(seat, dish("p_soda"));
+    const stage::Point burger = kitchen().machines->getMachineViewByVO(machineOf("app_buns").machineVO)->getCheckmarkFinalProductPos(0);
+    for (const stage::Point place : {middleOf("btn_grill_1"), middleOf("typ_grill"), middleOf("btn_buns"), burger}) {
+        tap(place);
+        platform->step(350);
+    }
+    letTheChefFinish();
+    ASSERT_EQ(kitchen().avatar->getAvatarProducts().size(), 1);
+    EXPECT_EQ(kitchen().avatar->getAvatarProducts().front()->productUID(), "p_burger");
+    EXPECT_EQ(crosses(), 0);
 }
 
 TEST_F(TapsTest, WhatALessonWantsAndTheChefWasToldBeforeHeFetchesOnce) {
@@ -666,6 +699,33 @@ TEST_F(TapsTest, TwoTapsOnTheBinThrowAwayTwoOfTheSameThatNobodyNeeds) {
             while (!chef.getAvatarProducts().empty()) chef.removeAvatarProduct(*chef.getAvatarProducts().front());
             platform->step(1000);
         }
+}
+
+// When the fingers come down decides, and not how long they stay.
+TEST_F(TapsTest, WhereTheChefStandsAlreadyASecondTapIsAlwaysOneOrTheOther) {
+    openWithGuests();
+    for (int seat = 0; seat < 4; ++seat) kitchen().customers->changeCustomerOrder(seat, dish("p_burger"));
+    AvatarController& chef = *kitchen().avatar;
+    const stage::Point bin = middleOf("app_trash");
+    tap(bin);
+    letTheChefFinish();
+    const struct {
+        int between;  // the presses
+        const char* second;
+        int left;
+    } cases[] = {{280, "p_soda", 0}, {280, "p_cookie", 1}, {400, "p_cookie", 0}};
+    for (const auto& [between, second, left] : cases) {
+        platform->step(1000);
+        for (const char* const uid : {"p_soda", second}) chef.giveAvatarProduct(dish(uid));
+        for (const int stays : {20, 100}) {
+            stage().pointerPressed(bin);
+            platform->step(stays);
+            stage().pointerReleased(bin);
+            platform->step(between - stays);
+        }
+        EXPECT_EQ(chef.getAvatarProducts().size(), left) << between << " " << second;
+        while (!chef.getAvatarProducts().empty()) chef.removeAvatarProduct(*chef.getAvatarProducts().front());
+    }
 }
 
 TEST_F(TapsTest, WhoTapsTwiceAtTheDishThatFillsHisHandsHearsNoRefusal) {

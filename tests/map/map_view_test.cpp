@@ -348,6 +348,28 @@ TEST_F(MapViewTest, WhatIsTappedWhileTheTruckDrivesCountsAtOnce) {
     }
 }
 
+TEST_F(MapViewTest, ATruckThatIsCalledOffDrivesOnFromWhereItIs) {
+    open(8);
+    tap(placeOf("land001_lvl0001"));
+    platform->step(2000);
+    world().viewMaster->clearStackUntil("mapView");
+    platform->step(1000);
+    const auto placeOfTruck = [&] { return clips::FindChild::byName("truck", platform->stage.get())->toGlobal({}); };
+    stage::Point last = placeOfTruck();
+    double longest = 0;
+    for (const auto& [level, wait] : {std::pair{"land001_lvl0005", 350}, {"land001_lvl0005", 100}, {"land001_lvl0003", 2000}}) {
+        platform->stage->tap(placeOf(level));
+        for (int passed = 0; passed < wait; passed += 10) {
+            platform->step(10);
+            const stage::Point now = placeOfTruck();
+            longest = std::max(longest, std::hypot(now.x - last.x, now.y - last.y));
+            last = now;
+        }
+    }
+    EXPECT_LT(longest, 60) << "in a hundredth of a second";
+    EXPECT_EQ(asked(), "land001_lvl0003");
+}
+
 TEST_F(MapViewTest, ALandWithoutAnOpenLevelHasNoGoals) {
     const auto* const goals = clips::FindChild::byName("btn_goals", platform->stage.get());
     ASSERT_TRUE(goals);

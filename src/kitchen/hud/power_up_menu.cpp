@@ -24,8 +24,10 @@
 #include "kitchen/rules/power_up_controller.h"
 #include "map/worlds.h"
 #include "reel/anim_control.h"
+#include "reel/task_anim.h"
 #include "reel/tweens.h"
 #include "screens/clip_texts.h"
+#include "stage/tap.h"
 
 namespace kitchen {
 namespace {
@@ -93,6 +95,7 @@ void PowerUpMenu::open(bool now) {
         refresh();
         growFromCorner();
         takeTaps();
+        countAsNew();
     } else {
         for (const int button : std::exchange(buttons_, {})) kitchen_.userControl->DisconnectElement(button);
         if (const auto beside = std::exchange(beside_, nullptr)) beside->removeFromParent();
@@ -111,7 +114,25 @@ void PowerUpMenu::takeTaps() {
     connect(beside_, closing);
     connect(menu_, menuButton + std::string("_none"), noPowerUp);
     if (auto* const cross = byName("btn_close", menu_.get())) connect(cross->shared(), closing);
-    for (std::size_t i = 0; i < places_.size(); ++i) connect(places_[i]->shared(), menuButton + std::to_string(i + 1), static_cast<int>(i));
+    for (std::size_t i = 0; i < places_.size(); ++i) {
+        places_[i]->buttonMode = true;
+        connect(places_[i]->shared(), menuButton + std::to_string(i + 1), static_cast<int>(i));
+    }
+}
+
+void PowerUpMenu::countAsNew() {
+    reel::AnimControl& control = *kitchen_.context.pauseAnimControl;
+    countsFrom_ = control.time + stage::toNotice;
+    reel::TaskAnim::make(*control.attachAnimList(this, menu_))->addTask(base::on<&PowerUpMenu::showWhatCounts>(this));
+    showWhatCounts();
+}
+
+// A wand waits for a guest, and can be taken back. True: look again in the next frame.
+bool PowerUpMenu::showWhatCounts() const {
+    const bool isSeen = kitchen_.context.pauseAnimControl->time >= countsFrom_;
+    for (std::size_t i = 0; i < std::min(places_.size(), powerUps_.size()); ++i)
+        places_[i]->counts = isSeen || held(*powerUps_[i]) <= 0 || PowerUpController::needsCustomer(*powerUps_[i]);
+    return !isSeen;
 }
 
 bool PowerUpMenu::selectElement(const HudTouchData& touched) {
@@ -125,7 +146,10 @@ bool PowerUpMenu::selectElement(const HudTouchData& touched) {
         open(false);
     } else if (touched.index < static_cast<int>(powerUps_.size())) {
         const content::PowerUpsVO& powerUp = *powerUps_[touched.index];
-        isSpecialLand ? chooseInSpecialLand(powerUp) : choose(powerUp);
+        if (!places_[touched.index]->counts)
+            countsFrom_ = std::max(countsFrom_, context.pauseAnimControl->time + stage::toLookUp);
+        else
+            isSpecialLand ? chooseInSpecialLand(powerUp) : choose(powerUp);
     }
     return true;
 }
@@ -146,9 +170,7 @@ void PowerUpMenu::chooseInSpecialLand(const content::PowerUpsVO& powerUp) {
 
 // What has started by itself waits for the level to go on.
 void PowerUpMenu::sell(const content::PowerUpsVO& powerUp) {
-    sellPowerUp(kitchen_.context, powerUp, base::guarded(this, [this, &powerUp] {
-                    if (held(powerUp) <= 0) open(false);
-                }));
+    sellPowerUp(kitchen_.context, powerUp, base::guarded(this, [this, &powerUp] { held(powerUp) <= 0 ? open(false) : countAsNew(); }));
 }
 
 void PowerUpMenu::fire(const content::PowerUpsVO& powerUp) {

@@ -1,4 +1,5 @@
 #pragma once
+#include <cstdint>
 #include <memory>
 #include <vector>
 
@@ -39,6 +40,8 @@ public:
 
 private:
     void takeTaps();
+    void countAsNew();
+    bool showWhatCounts() const;
     void choose(const content::PowerUpsVO& powerUp);
     void chooseInSpecialLand(const content::PowerUpsVO& powerUp);
     void sell(const content::PowerUpsVO& powerUp);
@@ -51,6 +54,7 @@ private:
     std::shared_ptr<stage::Container> beside_;  // all of the screen while the menu is open: a tap there closes it
     std::vector<int> buttons_;                  // that take taps, by their numbers with the input
     std::vector<stage::Clip*> places_;          // one for each power-up, and some that stay empty
+    std::int64_t countsFrom_ = 0;               // then somebody can have seen what a tap uses up
     base::Hold pause_;
 };
 

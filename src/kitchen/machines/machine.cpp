@@ -177,13 +177,14 @@ AbstractMachine::Products AbstractMachine::nextDishes() const {
     return dishes;
 }
 
-bool AbstractMachine::isWanted() const {
+AbstractMachine::Use AbstractMachine::useOfNext() const {
     const Products dishes = nextDishes();
-    return (dishes.empty() && isMachineBusy()) || std::ranges::any_of(dishes, [&](const auto& dish) {
-               const auto carried =
-                   std::ranges::count_if(avatar.getAvatarProducts(), [&](const auto& each) { return each->equals(*dish); });
-               return carried == 0 ? !kitchen.customers->nobodyNeeds(*dish) : kitchen.customers->countWhoNeed(*dish) > carried;
-           });
+    Use use = dishes.empty() && isMachineBusy() ? Use::order : Use::none;
+    for (const auto& dish : dishes) {
+        const auto carried = std::ranges::count_if(avatar.getAvatarProducts(), [&](const auto& each) { return each->equals(*dish); });
+        use = std::max(use, kitchen.customers->countWhoNeed(*dish) > carried ? Use::order : carried == 0 ? Use::stock : Use::none);
+    }
+    return use;
 }
 
 bool AbstractMachine::hasHandFor(Tap) const { return !avatar.areAvatarHandsFull(); }

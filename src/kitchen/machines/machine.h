@@ -92,9 +92,11 @@ public:
     // The same was tapped once more before anybody could see what came of it. That undoes nothing, but goes on: what else the chef has
     // brought for it follows, unless guests may order that as it is, and otherwise he takes what has been made.
     virtual void doAgain(Tap tap);
-    bool isWanted() const;                   // a guest may need more of what it makes than the chef has
-    virtual bool hasHandFor(Tap tap) const;  // the chef could take what comes out
-    void reset();                            // empties it
+    enum class Use { none, stock, order };                                 // nobody needs a second one of what is only for stock
+    Use useOfNext() const;                                                 // of what it makes, for the chef; `order` where that isn't known
+    virtual bool hasSomething() const { return state_ != STATE_WAITING; }  // for a chef with empty hands
+    virtual bool hasHandFor(Tap tap) const;                                // the chef could take what comes out
+    void reset();                                                          // empties it
     void pauseSound(bool pause);
     void onCookTimeUpdated();  // a power-up has begun or ended
     void onBurnTimeUpdated();

@@ -229,8 +229,10 @@ TouchData MachineController::placeOfDishAt(stage::Point point) const {
 }
 
 TouchData MachineController::meaningOf(const ActionData& errand) const {
-    const bool isMachine = dynamic_cast<const MachineTouchData*>(errand.touchData.get());
-    return isMachine && errand.finger ? partOf(kitchen.userControl->machineAt(*errand.finger)) : errand.touchData;
+    const auto* const told = dynamic_cast<const MachineTouchData*>(errand.touchData.get());
+    if (!told || !errand.finger) return errand.touchData;
+    const TouchData meant = partOf(kitchen.userControl->machineAt(*errand.finger));
+    return meant && &static_cast<const MachineTouchData&>(*meant).appVO == &told->appVO ? meant : nullptr;
 }
 
 // Who only taps twice means no second dish.
@@ -240,8 +242,19 @@ std::int64_t MachineController::timeToWait(const ActionData& errand) const {
     if (!machine || !machine->model->cooking().running() || !machine->model->hasHandFor(touch)) return 0;
     const auto* const button = AbstractMachine::plainButtonOf(touch);
     const bool isTray = button && button->productComponent && machine->view->hasTrays();
-    const bool isInVain = errand.done && (isTray || errand.isDoubleTap);
-    return !isInVain && machine->model->isWanted() ? std::max<std::int64_t>(1, machine->model->cooking().timeLeft()) : 0;
+    const bool isInVain = (errand.done && (isTray || errand.isDoubleTap)) || machine->model->useOfNext() == AbstractMachine::Use::none;
+    return isInVain ? 0 : std::max<std::int64_t>(1, machine->model->cooking().timeLeft());
+}
+
+bool MachineController::comesLast(const ActionData& errand) const {
+    const auto* const touch = dynamic_cast<const MachineTouchData*>(errand.touchData.get());
+    return timeToWait(errand) > kitchen.avatar->timeTo(errand.loc) && find(touch->appVO)->model->useOfNext() == AbstractMachine::Use::stock;
+}
+
+bool MachineController::canBegin(const ActionData& errand) const {
+    const auto* const touch = dynamic_cast<const MachineTouchData*>(errand.touchData.get());
+    const Machine* const machine = touch ? find(touch->appVO) : nullptr;
+    return !kitchen.avatar->getAvatarProducts().empty() || (machine && machine->model->hasSomething());
 }
 
 void MachineController::doAction(const ActionData& errand) {
@@ -249,12 +262,14 @@ void MachineController::doAction(const ActionData& errand) {
     const Machine* const found = find(told.appVO);
     if (!found) return;
     const Machine machine = *found;  // the level may end meanwhile
-    if (errand.done) return machine.model->doAgain(static_cast<const MachineTouchData*>(errand.done.get()));
-    const TouchData meant = meaningOf(errand);
-    const auto* const touch = static_cast<const MachineTouchData*>(meant.get());
-    if (!touch || &touch->appVO != &told.appVO) return refuse(machine, errand.checkGlobalPos);
+    const TouchData meant = errand.done ? errand.done : meaningOf(errand);
+    if (!meant) return refuse(machine, errand.checkGlobalPos);
     const TouchData mixedUp = machine.view->lastTouchData = ingredientFor(machine, meant);
-    if (!machine.model->doAction(static_cast<const MachineTouchData*>(mixedUp.get()))) return refuse(machine, errand.checkGlobalPos);
+    const auto* const touch = static_cast<const MachineTouchData*>(mixedUp.get());
+    if (errand.done)
+        machine.model->doAgain(touch);
+    else if (!machine.model->doAction(touch))
+        return refuse(machine, errand.checkGlobalPos);
     machine.view->doAction();
 }
 

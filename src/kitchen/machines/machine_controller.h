@@ -50,8 +50,10 @@ public:
     TouchData partOf(const TouchData& tapped) const;
     TouchData placeOfDishAt(stage::Point point) const;  // the machine whose dishes lie there, now or later. Null: none
 
-    TouchData meaningOf(const ActionData& errand) const;      // what lies by now where it was tapped
+    TouchData meaningOf(const ActionData& errand) const;      // what lies by now where it was tapped. Null: nothing of that machine
     std::int64_t timeToWait(const ActionData& errand) const;  // milliseconds until it is done, where the chef has come too early, or 0
+    bool comesLast(const ActionData& errand) const;           // he would wait there, and no guest needs it
+    bool canBegin(const ActionData& errand) const;            // he has something in his hands, or it needs nothing
     void doAction(const ActionData& errand);                  // the chef has arrived at one of them
     void resetMachines();                                     // the level is over
     void pauseMachineSounds(bool pause);

@@ -478,8 +478,6 @@ void MachineStorage::doActionReady(Tap) {
 void MachineRemove::doActionWaiting(Tap) {
     penaltyTotal_ = 0;
     Products thrown = avatar.getAvatarProducts();
-    if (thrown_ && avatar.hasJustMoved(*thrown_))
-        std::erase_if(thrown, [&](const auto& each) { return !each->equals(*thrown_) || kitchen.customers->countWhoNeed(*each) > 0; });
     if (thrown.empty()) return;
     const auto isBurned = [](const SharedProduct& product) { return product->isBurned(); };
     if (std::any_of(thrown.begin(), thrown.end(), isBurned))
@@ -494,6 +492,13 @@ void MachineRemove::doActionWaiting(Tap) {
     kitchen.context.scalarUtil->setTutScalar("tut_use_machine_" + machineVO.uid, 1);
     if (penaltyTotal_ < 0) kitchen.context.playerLoader->kitchenCommands.throwAwayCommand(penaltyTotal_);
     kitchen.context.room<social::LeaderboardModel>().count("use", "trash");
+}
+
+void MachineRemove::doAgain(Tap tap) {
+    const auto isLikeIt = [this](const Product& carried) {
+        return thrown_ && carried.equals(*thrown_) && kitchen.customers->countWhoNeed(carried) == 0;
+    };
+    if (carriesOne(isLikeIt)) doAction(tap);
 }
 
 void MachineRemove::throwAway(const Product& product) {

@@ -15,6 +15,7 @@ std::shared_ptr<AbstractMachine> makeMachine(Kitchen& kitchen, const content::Ma
 // thing again goes back, another flavour of it takes its place.
 class MachineOrigin : public AbstractMachine {
     using AbstractMachine::AbstractMachine;
+    bool hasSomething() const override { return true; }
     void doActionWaiting(Tap tap) override;
     void tryGiveAvatarProduct(Tap tap) override;
     void makeFinalProducts() override;
@@ -130,15 +131,14 @@ private:
     bool isProductOrdered_ = false;
 };
 
-// The bin: takes what is burned, or else what no guest needs, or what the main hand holds. That may cost coins. Before anybody can have
-// seen what has gone it takes only another one like that, unless a guest needs it.
+// The bin: takes what is burned, or else what no guest needs, or what the main hand holds. That may cost coins.
 class MachineRemove : public AbstractMachine {
 public:
     using AbstractMachine::AbstractMachine;
 
     int penaltyTotal() const { return penaltyTotal_; }            // what the last tap has changed: 0 or less, or a bonus
     bool showView() { return std::exchange(throwAway_, false); }  // true once after each tap that has thrown something away
-    void doAgain(Tap tap) override { doAction(tap); }
+    void doAgain(Tap tap) override;                               // for another one like it, unless a guest needs that
 
 private:
     void doActionWaiting(Tap tap) override;
