@@ -58,21 +58,20 @@ bool ActionQueue::mayRepeat() const {
     return !last_->done || pressed - last_->doneThen < stage::doubleTap;
 }
 
-// The first that needn't wait until nothing else is left, unless he has to wait for what he does it with.
-ActionQueue::Errands::const_iterator ActionQueue::urgent() const {
+// Only the very next one may go before a dish that no guest needs yet: what comes later may be planned for that dish.
+bool ActionQueue::mayPass(const Errand& next, const Errand& dish) const {
     const MachineController& machines = *kitchen_.machines;
-    const auto first = std::ranges::find_if(actions_, [&](const Errand& each) { return !machines.comesLast(*each); });
-    return first == actions_.end() || machines.canBegin(**first) ? first : actions_.end();
+    return machines.isForStock(*dish) && machines.timeToWait(*dish) > avatar_.timeTo(next->loc) &&
+           (kitchen_.customers->getsSomething(*next) || machines.isUrgent(*next));
 }
 
 void ActionQueue::tryNextAction() {
-    if (avatar_.action() && kitchen_.machines->comesLast(*avatar_.action()) && urgent() != actions_.end())
-        actions_.push_front(avatar_.stop());
+    if (avatar_.action() && !actions_.empty() && mayPass(actions_.front(), avatar_.action())) actions_.push_front(avatar_.stop());
     while (!avatar_.isAvatarBusy() && !actions_.empty()) {
-        const auto next = urgent() == actions_.end() ? actions_.cbegin() : urgent();
-        const Errand errand = *next;
-        actions_.erase(next);
-        avatar_.performAvatarAction(errand);  // at once, where he stands there already
+        if (actions_.size() > 1 && mayPass(actions_[1], actions_[0])) std::swap(actions_[0], actions_[1]);
+        const Errand next = actions_.front();
+        actions_.pop_front();
+        avatar_.performAvatarAction(next);  // at once, where he stands there already
     }
     refreshCheckMarks();
 }

@@ -24,28 +24,27 @@ class Product;
 // What the player has tapped for the chef, in this order. What each tap means turns out when he is there.
 class ActionQueue {
 public:
-    using Errands = std::deque<Errand>;
     ActionQueue(Kitchen& kitchen, AvatarController& avatar, int limit) : kitchen_(kitchen), avatar_(avatar), limit_(limit) {}
 
     void addGoToAction(TouchData touchData, stage::Point loc, stage::Point checkGlobalPos, std::optional<stage::Point> finger = {});
     bool isTold(stage::Point finger) const;  // with the last tap, right there, and nobody can have seen yet what came of it
-    void tryNextAction();                    // as soon as he is free, or has only what no guest needs
+    void tryNextAction();                    // as soon as he is free, or has only what no guest needs yet
     void clearAllActions();
     void setAllAside(const Errand& inProgress);  // and this one, too
     void takeUpAgain();                          // what was set aside, but for what he has been told anew meanwhile
-    const Errands& getQueue() const { return actions_; }
+    const std::deque<Errand>& getQueue() const { return actions_; }
     int actionQueueLimit() const { return limit_; }  // so many of them have a check mark
 
 private:
     bool mayRepeat() const;
-    Errands::const_iterator urgent() const;
+    bool mayPass(const Errand& next, const Errand& dish) const;
     Errand marked(std::size_t idx) const;
     void refreshCheckMarks();
 
     Kitchen& kitchen_;
     AvatarController& avatar_;
     const int limit_;
-    Errands actions_, aside_;
+    std::deque<Errand> actions_, aside_;
     Errand last_;  // that he was told, done or not
 };
 

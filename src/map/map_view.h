@@ -46,8 +46,8 @@ public:
     void showLands();                            // to choose from, with their pictures
     bool stopsAt(std::string_view level) const;  // the panel of this level shows. Else it is on its way there: ask again
 
-    // The truck. While it drives, or a level opens, everything else waits. When the player wants something, the truck stops, and what
-    // comes by itself ends.
+    // The truck. While it drives, or a level opens, everything else waits. When the player wants something, nobody waits for the truck
+    // any more, and what comes by itself ends.
     bool isTruckMoving() const { return truck_.drives() || busy_; }
     void moveTruck(std::string_view level, bool byItself = false);                 // and tells `MapEventHandler::truckStopped`
     void moveTruckToTollGate(const content::GateVO& gate, bool byItself = false);  // of either kind. Its popup opens there

@@ -506,6 +506,34 @@ TEST_F(TapsTest, ADishThatNobodyHasOrderedYetCanBePlannedToItsEnd) {
     EXPECT_EQ(crosses(), 0);
 }
 
+// All guests want soda, and each row needs the dish for which he waits.
+TEST_F(TapsTest, APlanForADishThatNobodyHasOrderedYetIsDoneInItsOrder) {
+    const struct {
+        std::vector<const char*> carries, taps;  // and then the first guest
+        std::vector<std::string> left;
+    } plans[] = {{{"p_soda"}, {"btn_fryer_1", "typ_fryer", "typ_plate"}, {}},
+                 {{"p_soda", "p_cookie"}, {"btn_fryer_1", "app_trash", "typ_fryer", "app_trash"}, {}},
+                 {{}, {"btn_fryer_1", "typ_fryer", "btn_grill_1", "app_soda"}, {"p_fries"}}};
+    for (const auto& plan : plans) {
+        SCOPED_TRACE(plan.taps.back());
+        openWithGuests("land001_lvl0008");
+        for (int seat = 0; seat < 4; ++seat) kitchen().customers->changeCustomerOrder(seat, dish("p_soda"));
+        AvatarController& chef = *kitchen().avatar;
+        for (const char* const uid : plan.carries) chef.giveAvatarProduct(dish(uid));
+        for (const char* const place : plan.taps) {
+            tap(middleOf(place));
+            platform->step(350);
+        }
+        tap(bubbleOf(0));
+        letTheChefFinish();
+        std::vector<std::string> left;
+        for (const auto& each : chef.getAvatarProducts()) left.push_back(each->productUID());
+        EXPECT_EQ(left, plan.left);
+        EXPECT_TRUE(kitchen().customers->getCustomer(0)->isServed());
+        EXPECT_EQ(crosses(), 0);
+    }
+}
+
 TEST_F(TapsTest, WhatALessonWantsAndTheChefWasToldBeforeHeFetchesOnce) {
     enterAlone("land001_lvl0003");
     values().setPlayerScalar("tut_seq_fries_done", 0);

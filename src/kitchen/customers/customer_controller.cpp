@@ -300,8 +300,14 @@ void CustomerController::selectElement(const TouchData& tapped) {
 void CustomerController::doAction(const ActionData& errand) {
     const auto* const touch = dynamic_cast<const CustomerTouchData*>(errand.touchData.get());
     const auto customer = touch ? getCustomer(touch->slot) : nullptr;
+    if (customer && (!errand.done || getsSomething(errand))) customer->doAction();
+}
+
+bool CustomerController::getsSomething(const ActionData& errand) const {
+    const auto* const touch = dynamic_cast<const CustomerTouchData*>(errand.touchData.get());
+    const auto customer = touch ? getCustomer(touch->slot) : nullptr;
     const auto isOrdered = [&](const auto& dish) { return customer->currOrder().wants(*dish); };
-    if (customer && (!errand.done || std::ranges::any_of(kitchen.avatar->getAvatarProducts(), isOrdered))) customer->doAction();
+    return customer && std::ranges::any_of(kitchen.avatar->getAvatarProducts(), isOrdered);
 }
 
 }  // namespace kitchen

@@ -50,6 +50,7 @@ public:
     void spawnWaitingCustomers(int maxAmount = std::numeric_limits<int>::max());  // so many arrive at once, the others stay away
     void destroyCustomer(int slot);                                               // the seat is free again
     void doAction(const ActionData& errand);                                      // the chef has arrived at a guest
+    bool getsSomething(const ActionData& errand) const;                           // of what the chef carries
 
     int customerSlotsUsed() const;  // seats that are taken, or promised to somebody on the way
     bool hasFreeSlot() const { return customerSlotsUsed() < static_cast<int>(seats_.size()); }

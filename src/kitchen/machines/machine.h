@@ -94,7 +94,6 @@ public:
     virtual void doAgain(Tap tap);
     enum class Use { none, stock, order };                                 // nobody needs a second one of what is only for stock
     Use useOfNext() const;                                                 // of what it makes, for the chef; `order` where that isn't known
-    virtual bool hasSomething() const { return state_ != STATE_WAITING; }  // for a chef with empty hands
     virtual bool hasHandFor(Tap tap) const;                                // the chef could take what comes out
     void reset();                                                          // empties it
     void pauseSound(bool pause);

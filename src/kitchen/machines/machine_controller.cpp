@@ -246,15 +246,22 @@ std::int64_t MachineController::timeToWait(const ActionData& errand) const {
     return isInVain ? 0 : std::max<std::int64_t>(1, machine->model->cooking().timeLeft());
 }
 
-bool MachineController::comesLast(const ActionData& errand) const {
+bool MachineController::isForStock(const ActionData& errand) const {
     const auto* const touch = dynamic_cast<const MachineTouchData*>(errand.touchData.get());
-    return timeToWait(errand) > kitchen.avatar->timeTo(errand.loc) && find(touch->appVO)->model->useOfNext() == AbstractMachine::Use::stock;
+    return timeToWait(errand) > 0 && find(touch->appVO)->model->useOfNext() == AbstractMachine::Use::stock;
 }
 
-bool MachineController::canBegin(const ActionData& errand) const {
+bool MachineController::isUrgent(const ActionData& errand) const {
     const auto* const touch = dynamic_cast<const MachineTouchData*>(errand.touchData.get());
     const Machine* const machine = touch ? find(touch->appVO) : nullptr;
-    return !kitchen.avatar->getAvatarProducts().empty() || (machine && machine->model->hasSomething());
+    if (!machine) return false;
+    const auto* const button = AbstractMachine::plainButtonOf(touch);
+    if (machine->model->state() == AbstractMachine::STATE_WAITING && button && button->productComponent) {
+        const auto cooksAlone = [](const content::ProductVO* dish) { return dish->baseProduct.empty() && dish->cookTime > 0; };
+        return std::ranges::any_of(kitchen.products->getProductsMadeFromComponent(button->productComponent->componentUID()), cooksAlone);
+    }
+    const bool isReady = timeToWait(errand) == 0 && kitchen.avatar->getAvatarProducts().empty();  // else he could only spoil a plan
+    return isReady && machine->model->useOfNext() == AbstractMachine::Use::order;
 }
 
 void MachineController::doAction(const ActionData& errand) {

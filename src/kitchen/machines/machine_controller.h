@@ -52,8 +52,8 @@ public:
 
     TouchData meaningOf(const ActionData& errand) const;      // what lies by now where it was tapped. Null: nothing of that machine
     std::int64_t timeToWait(const ActionData& errand) const;  // milliseconds until it is done, where the chef has come too early, or 0
-    bool comesLast(const ActionData& errand) const;           // he would wait there, and no guest needs it
-    bool canBegin(const ActionData& errand) const;            // he has something in his hands, or it needs nothing
+    bool isForStock(const ActionData& errand) const;          // he would wait there, and no guest needs it yet
+    bool isUrgent(const ActionData& errand) const;            // it is ready and somebody needs it, or cooks meanwhile
     void doAction(const ActionData& errand);                  // the chef has arrived at one of them
     void resetMachines();                                     // the level is over
     void pauseMachineSounds(bool pause);

@@ -15,7 +15,6 @@ std::shared_ptr<AbstractMachine> makeMachine(Kitchen& kitchen, const content::Ma
 // thing again goes back, another flavour of it takes its place.
 class MachineOrigin : public AbstractMachine {
     using AbstractMachine::AbstractMachine;
-    bool hasSomething() const override { return true; }
     void doActionWaiting(Tap tap) override;
     void tryGiveAvatarProduct(Tap tap) override;
     void makeFinalProducts() override;
