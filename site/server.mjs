@@ -26,7 +26,7 @@ let said = [], isOpen = false;  // then nothing that somebody asks ends the site
 setInterval(() => said = [], 60000).unref();
 function complain(error) {
   const what = error.errno || error.status ? error.message : error.stack;
-  if (said.length < 9 && !said.includes(what)) said.push(what) && console.error(what);
+  if (!said.includes(what)) said.push(what) && console.error(what);
 }
 process.on('uncaughtException', error => {
   complain(error);
@@ -48,7 +48,7 @@ const program = [here('../build/play/localserver'), '--site-key', keyFile, '--da
 let game, gamePort;
 async function startGame() {
   game = spawn('setpriv', [...lock, ...program]);
-  createInterface({input: game.stderr}).on('line', line => complain(refusal(line)));
+  createInterface({input: game.stderr}).on('line', line => said.length < 9 && complain(refusal(line)));  // guests make it say much
   game.on('close', code => {
     if (code === isLocked) console.error('Another site has these players. End it, or choose another folder: KEPT=FOLDER ./play --site');
     if ([0, isLocked].includes(code) || !isOpen) process.exit(code);
@@ -226,16 +226,16 @@ await once(server.listen(PORT, host, 4096), 'listening');
 isOpen = true;
 const {port} = server.address();
 
-// By which others reach this machine, if they may. No packet leaves: this only asks which way one would go into the world. Where there is
-// none, the first network will do.
+// By which others reach this machine. No packet leaves: this only asks which way one would go into the world. Where there is none, the
+// first network will do.
 async function addressForOthers() {
+  if (host !== '0.0.0.0') return;  // nobody else comes in, or only by this address
   const [first = {}] = Object.values(networkInterfaces()).flat().filter(({family, internal}) => family === 'IPv4' && !internal);
   const way = createSocket('udp4');
   way.connect(9, '192.0.2.1');
   const {address} = await once(way, 'connect').then(() => way.address(), () => first);
   way.close();
-  const name = host === '0.0.0.0' ? address : host;
-  return name && name !== '127.0.0.1' ? `http://${name}:${port}/` : null;
+  return address && `http://${address}:${port}/`;
 }
 console.log(`Ctrl+C ends the site, and so does: kill ${process.pid}`);
 console.log(`The site is open: http://${['127.0.0.1', '0.0.0.0'].includes(host) ? 'localhost' : host}:${port}/`);
