@@ -3,12 +3,7 @@
 // Whoever has played here taps on himself, and all others say their names.
 async function showDoor() {
   const {people, faces} = await tell('door'), form = find('form');
-  const enter = who => tell('enter', who).then(answer => {
-    if (site) return;  // he has tapped twice
-    if (!answer.account) return ask(who, answer);  // somebody has this name
-    find('#door').hidden = true;
-    open(answer);
-  }, () => form.classList.add('refused'));
+  const enter = who => tell('enter', who).then(known => known ? ask(who, known) : location.reload(), () => form.classList.add('refused'));
   const ask = async (who, known) => {
     const choices = [['yes', 'Yes, play on']], no = 'No, take another name';
     if (await choose(`${known.first_name} plays here already. Is that you?`, '', choices, [known], no)) enter({...who, isNew: false});
@@ -34,7 +29,7 @@ const sentences = {  // and what he may answer, and hears when that comes too la
   help: () => ['could use your help at a gate', 'Help', 'That gate needs no more help from you.'],
   gift: (item, count) => [`sent you ${present(item, count)}`],
   helped: () => ['helped you at the gate'],
-  pass: (item, count, level) => [`passed you in level ${level}`],
+  pass: level => [`passed you in level ${level}`],
 };
 const mostNames = 3;
 const friendsOf = accounts => [...new Set(accounts)].map(account => site.friends[account]);
@@ -71,7 +66,7 @@ async function hearNews() {
 
 // What comes next, of the questions or of the rest. Whoever says the same is named together: in the morning a whole class may have asked.
 function nextLetter(isQuestion) {
-  const sentenceOf = ({what, item, level}, count) => sentences[what](item, count, level);
+  const sentenceOf = ({what, item}, count) => sentences[what](item, count);
   const next = letters.find(letter => Boolean(sentenceOf(letter)[1]) === isQuestion);
   if (!next) return;
   const same = letters.filter(letter => sentenceOf(letter)[0] === sentenceOf(next)[0]).slice(0, 500);  // so many the site takes at once

@@ -29,10 +29,9 @@ const faceOf = ({pic_square}) => make('img', {src: pic_square, alt: ''});
 const nameOf = ({first_name}) => make('bdi', {textContent: first_name});
 let site;  // what the site's server says about this view
 
-// `entered`: what the site says to whoever has just done so.
-async function open(entered) {
+async function open() {
   try {
-    site = entered ?? await tell('view');
+    site = await tell('view');
   } catch {  // nobody has entered yet
     return showDoor();
   }

@@ -9,7 +9,7 @@ export const refusal = (why, status = 422) => Object.assign(new Error(why), {sta
 export const hash = text => createHash('sha256').update(text).digest('hex');
 
 const day = 24 * 60 * 60 * 1000, mostPeople = 500, mostLetters = 20000;
-const stayOf = ({since, seen}) => Math.floor((seen - since) / 60000);  // minutes, until he has come or won last
+const stayOf = ({since, seen}) => Math.floor((seen - since) / 60000);  // minutes, until his page has asked something last
 const least = (items, amountOf) => items.reduce((one, other) => amountOf(other) < amountOf(one) ? other : one);  // the first of these
 
 export class People {
@@ -39,17 +39,19 @@ export class People {
     return this.keeping ??= setImmediate().then(() => {
       delete this.keeping;
       for (const [id, one] of Object.entries(this.people)) if (stayOf(one) === 0 && Date.now() - one.since > day) delete this.people[id];
-      this.letters = this.letters.filter(letter => this.isAlive(letter)).slice(-mostLetters);
-      const {people, letters, firstPurchases} = this, text = JSON.stringify({people, letters, firstPurchases}, null, 1);
-      if (text === this.written) return;
+      this.letters = this.letters.filter(letter => this.isAlive(letter));
+      for (let most = mostLetters; this.letters.length > mostLetters; most /= 2) {  // whoever has said most loses his first ones
+        const said = {};
+        this.letters = this.letters.reverse().filter(({from}) => (said[from] = (said[from] ?? 0) + 1) <= most).reverse();
+      }
+      const {people, letters, firstPurchases} = this;
       try {
-        writeFileSync(`${this.file}.new`, text, {mode: 0o600});
+        writeFileSync(`${this.file}.new`, JSON.stringify({people, letters, firstPurchases}, null, 1), {mode: 0o600});
         renameSync(`${this.file}.new`, this.file);
       } catch (error) {  // what isn't on the disk hasn't happened
         this.recall();
-        throw error;
+        throw error.code === 'ENOSPC' ? refusal(`The disk is full, and nothing new is kept. Make room for ${this.file}`, 507) : error;
       }
-      this.written = text;
       this.version = hash(JSON.stringify(this.friendsOf()));
       this.changes.emit('change');
     });
@@ -64,21 +66,24 @@ export class People {
       throw refusal('That is no name.');
     return {account: hash(letters).slice(0, 32), visible};
   }
-  // `face`: if he has chosen one. Anybody can invent names, and must keep nobody out by that. So who has neither won anything nor come back
-  // is forgotten after a day, and when there are too many, whoever has been here for the shortest time makes room: if he is real, he only
-  // has to say his name again. What is left of the disk is for those who are here already.
-  enter({name, face}) {
-    const {account, visible} = this.accountOf(name), accounts = Object.keys(this.people);
-    if (!accounts.includes(account)) {
+  // `face`: if he has chosen one. Anybody can invent names, and must keep nobody out by that. So who never stayed for a minute is forgotten
+  // after a day, and when there are too many, whoever has been here for the shortest time makes room: if he is real, he only has to say his
+  // name again. What is left of the disk is for those who are here already.
+  async enter({name, face}) {
+    const {account, visible} = this.accountOf(name), accounts = Object.keys(this.people), isKnown = accounts.includes(account);
+    const hasChosen = this.faces.includes(face), now = Date.now();
+    if (isKnown && !hasChosen) return account;  // that needs no disk
+    if (!isKnown) {
       const {bavail, blocks, bsize} = statfsSync(dirname(this.file));
       if (bavail * bsize < Math.min(2 ** 30, blocks * bsize / 10))
-        throw Object.assign(new Error('The disk is nearly full: make room, and newcomers come in again.'), {code: 'ENOSPC'});
+        throw refusal('The disk is nearly full: make room, and newcomers come in again.', 507);
       const faces = Object.values(this.people).map(({pic_square}) => pic_square);
       const rarest = least(this.faces, one => faces.filter(face => face === one).length);
       if (accounts.length >= mostPeople) delete this.people[least(accounts, id => stayOf(this.people[id]))];
-      this.people[account] = {first_name: visible, pic_square: rarest, since: Date.now()};
+      this.people[account] = {first_name: visible, pic_square: rarest, since: now, seen: now};
     }
-    if (this.faces.includes(face)) this.people[account].pic_square = face;
+    if (hasChosen) this.people[account].pic_square = face;
+    await this.keep();
     return account;
   }
   friendsOf(account) {
@@ -87,14 +92,16 @@ export class People {
   }
 
   // One that comes again, or says what another one says that still waits, changes nothing. Who has said no is asked again a day later.
-  write(letter) {
-    const {id, from, to, what, item} = letter;
+  write({id: name, ...letter}) {
+    const {from, to, what, item} = letter, id = hash(name);  // short, whatever a browser calls it
     const same = this.letters.filter(one => one.id === id || one.to === to && one.from === from && one.what === what && one.item === item);
     if (same.some(one => !one.isRead || one.id === id)) return;
-    this.letters.push({...letter, at: Math.max(Date.now(), ...same.map(({refusedAt = 0}) => refusedAt + day))});
+    const refusedAt = Math.max(0, ...same.map(one => one.refusedAt));
+    this.letters.push({...letter, id, refusedAt, at: Date.now()});
   }
   unread(account) {
-    return this.letters.filter(letter => letter.to === account && !letter.isRead && letter.at <= Date.now() && this.isAlive(letter));
+    const waits = ({to, isRead, refusedAt}) => to === account && !isRead && refusedAt + day <= Date.now();
+    return this.letters.filter(letter => waits(letter) && this.isAlive(letter));
   }
   // What nobody has answered for days goes, and so does all that somebody has said who is gone.
   isAlive({at, from, to}) {

@@ -5,12 +5,14 @@
 //
 // PORT=8071 chooses another port, and KEPT=FOLDER where the players are kept.
 import {spawn} from 'node:child_process';
-import {randomBytes} from 'node:crypto';
+import {createHmac, randomBytes} from 'node:crypto';
+import {createSocket} from 'node:dgram';
 import {once} from 'node:events';
-import {mkdirSync, readFileSync, writeFileSync} from 'node:fs';
+import {existsSync, mkdirSync, readFileSync, writeFileSync} from 'node:fs';
 import {createServer, request as ask} from 'node:http';
 import {homedir, networkInterfaces} from 'node:os';
 import {createInterface} from 'node:readline';
+import {pipeline} from 'node:stream';
 import {json} from 'node:stream/consumers';
 import {fileURLToPath} from 'node:url';
 import {hash, People, refusal} from './people.mjs';
@@ -19,11 +21,13 @@ const here = file => fileURLToPath(new URL(file, import.meta.url));
 const {PORT = 8070, HOST = '0.0.0.0', KEPT = `${process.env.XDG_DATA_HOME || `${homedir()}/.local/share`}/zestoria/site`} = process.env;
 const [, , word] = process.argv, host = word ? HOST : '127.0.0.1';
 
-// Only a mistake in this program needs more than a sentence. Once the site is open, nothing that somebody says ends it, or fills the disk
-// with complaints.
-let isOpen = false, left = 9;
-setInterval(() => left = 9, 60000).unref();
-const complain = error => left-- > 0 && console.error(error.code || error.status ? error.message : error.cause?.message ?? error);
+// Only a mistake in this program needs more than a sentence. Pages ask again each second: what is said comes again after a minute.
+let said = [], isOpen = false;  // then nothing that somebody asks ends the site
+setInterval(() => said = [], 60000).unref();
+function complain(error) {
+  const what = error.errno || error.status ? error.message : error.stack;
+  if (!said.includes(what)) said.push(what) && console.error(what);
+}
 process.on('uncaughtException', error => {
   complain(error);
   if (!isOpen) process.exit(1);
@@ -34,31 +38,36 @@ if (word && word !== 'open') throw refusal(`"${word}" means nothing here. Say "o
 
 console.log(`The players are kept in ${KEPT}`);
 mkdirSync(KEPT, {recursive: true});
-const keyFile = `${KEPT}/key`, key = randomBytes(32).toString('hex');
-writeFileSync(keyFile, key, {mode: 0o600});
+const keyFile = `${KEPT}/key`;
+if (!existsSync(keyFile)) writeFileSync(keyFile, randomBytes(32).toString('hex'), {mode: 0o600});
+const key = readFileSync(keyFile, 'utf8');
 
 // It ends with this one, also when that is killed. Until then the players are locked: two sites would write over each other's.
-const isLocked = 75, lock = ['--no-fork', '--wait', '5', '--conflict-exit-code', isLocked, keyFile, 'setpriv', '--pdeathsig', 'TERM'];
+const isLocked = 75, lock = ['--pdeathsig', 'TERM', 'flock', '--no-fork', '--wait', '5', '--conflict-exit-code', isLocked, keyFile];
 const program = [here('../build/play/localserver'), '--site-key', keyFile, '--database', `${KEPT}/players.db`, '--port', '0'];
 let game, gamePort;
 async function startGame() {
-  game = spawn('flock', [...lock, ...program]);
-  createInterface({input: game.stderr}).on('line', line => complain(refusal(line)));
+  game = spawn('setpriv', [...lock, ...program]);
+  createInterface({input: game.stderr}).on('line', line => said.length < 9 && complain(refusal(line)));  // guests make it say much
   game.on('close', code => {
     if (code === isLocked) console.error('Another site has these players. End it, or choose another folder: KEPT=FOLDER ./play --site');
     if ([0, isLocked].includes(code) || !isOpen) process.exit(code);
-    setTimeout(startGame, 1000);  // games that are open wait for it
+    complain(refusal('The game server has ended. It starts again, and games that are open wait for it.'));
+    setTimeout(startGame, 1000);
   });
   [, gamePort] = /:(\d+)/.exec(await once(createInterface({input: game.stdout}), 'line'));
 }
 await startGame();
-for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => game.kill());  // and then this one ends: all is written
+for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => {
+  isOpen = false;
+  if (!game.kill()) process.exit();  // else this one ends after it: all is written
+});
 
 // Only with the key does it do such things.
 async function tellGame(action, args) {
   const batch = JSON.stringify({authKey: key, commands: [{action, args}]});
-  const answer = await fetch(`http://127.0.0.1:${gamePort}/`, {method: 'POST', body: new URLSearchParams({batch})});
-  const {status, result, reason} = (await answer.json()).data[0];
+  const asked = fetch(`http://127.0.0.1:${gamePort}/`, {method: 'POST', body: new URLSearchParams({batch})}).then(answer => answer.json());
+  const {data: [{status, result, reason}]} = await asked.catch(() => { throw refusal('The game server doesn\'t answer.', 502); });
   if (status !== 0) throw refusal(reason);
   return result;
 }
@@ -94,11 +103,10 @@ const questions = {
 };
 
 const answers = {
-  // Who plays: asked for each view of the page, so that the proof is fresh. Whoever enters hears it at once.
+  // Who plays: asked for each view of the page, so that the proof is fresh.
   async view(account) {
-    const player = Object.assign(site.people[account], {seen: Date.now()}), [address] = addressesForOthers();
-    const {proof, energy} = await tellGame('page.login', {account});
-    return {account, proof, energy, player, friends: site.friendsOf(account), products, address};
+    const {proof, energy} = await tellGame('page.login', {account}), address = await addressForOthers();
+    return {account, proof, energy, player: site.people[account], friends: site.friendsOf(account), products, address};
   },
   // Here the money would be taken: the price of `products`, whatever the browser says. The game server knows what is on sale. The order has
   // the account in it: nobody can use up somebody else's.
@@ -107,7 +115,7 @@ const answers = {
     const purchase = `${productId} ${order}`, {firstPurchases} = site, isFirst = (firstPurchases[account] ??= purchase) === purchase;
     if (productId === 'deal_tasting' && !isFirst) throw refusal('This is for those who have never bought anything.');
     return tellGame('page.sell', {player: account, productId, order: `${account} ${order}`}).catch(error => {
-      if (error.status && isFirst) delete firstPurchases[account];  // without an answer he may have it: the page asks again
+      if (error.status === 422 && isFirst) delete firstPurchases[account];  // without an answer he may have it: the page asks again
       throw error;
     });
   },
@@ -135,11 +143,11 @@ const answers = {
     return {complete: his.filter(({isGiven}) => isGiven).map(({from}) => from)};
   },
   async score(account, {score}) {
-    Object.assign(site.people[account], {score, seen: Date.now()});
+    site.people[account].score = score;
   },
   async pass(account, {friend, level, order}) {
     if (Object.hasOwn(site.friendsOf(account), friend))
-      site.write({id: `${account} ${order}`, from: account, to: friend, what: 'pass', level});
+      site.write({id: `${account} ${order}`, from: account, to: friend, what: 'pass', item: level});
   },
   // Comes as soon as there is something else than the page knows, or after a while.
   async news(account, {version}, response) {
@@ -157,10 +165,11 @@ const answers = {
 
 const files = {'/': 'index.html', '/page.js': 'page.js', '/friends.js': 'friends.js'};
 
+// What a browser brings as its cookie. Only this server can make it.
+const sessionOf = account => `${account}-${createHmac('sha256', key).update(account).digest('hex')}`;
+
 async function answer(request, response) {
-  let [, account] = /(?:^|; )account=(\w+)/.exec(request.headers.cookie) ?? [];
-  const [path] = request.url.split('?');
-  let name = path.slice(1);
+  const [path] = request.url.split('?'), name = path.slice(1);
   const say = (status, body, type = 'text/plain', headers = {}) =>
     response.writeHead(status, {'Content-Type': type, 'Cache-Control': 'no-store', ...headers}).end(body);
   const tell = (what = {}) => say(200, JSON.stringify(what), 'application/json');
@@ -168,7 +177,7 @@ async function answer(request, response) {
   if (path in files) return say(200, readFileSync(here(files[path])), `text/${path === '/' ? 'html' : 'javascript'}; charset=utf-8`);
   if (site.faces.includes(path))  // boxes show them while the server is away, too
     return say(200, readFileSync(path.replace('/pictures/', pictures)), 'image/png', {'Cache-Control': 'max-age=86400'});
-  if (path === '/leave') return say(303, '', undefined, {Location: './', 'Set-Cookie': 'account=; Path=/; Max-Age=0'});
+  if (path === '/leave') return say(303, '', undefined, {Location: './', 'Set-Cookie': 'session=; Path=/; Max-Age=0'});
   if (!Object.hasOwn(questions, name)) return say(404);
 
   if (!(request.headers['content-length'] <= 65536)) return say(413, '', undefined, {Connection: 'close'});  // nobody has so much to say
@@ -178,12 +187,14 @@ async function answer(request, response) {
   if (name === 'enter') {
     const known = wanted.isNew && site.people[site.accountOf(wanted.name).account];
     if (known) return tell(known);  // the page asks whether that is he
-    name = 'view';
-    account = site.enter(wanted);
-    response.setHeader('Set-Cookie', `account=${account}; Path=/; Max-Age=31536000; HttpOnly; SameSite=Lax`);
+    const session = sessionOf(await site.enter(wanted));
+    return say(204, '', undefined, {'Set-Cookie': `session=${session}; Path=/; Max-Age=31536000; HttpOnly; SameSite=Lax`});
   }
-  if (!Object.hasOwn(site.people, account) || (wanted.account ?? account) !== account) return say(401);  // another tab may have changed him
-  tell(await answers[name](account, wanted, response).finally(() => site.keep()));
+  const [, session, account] = /(?:^|; )session=((\w+)-\w+)/.exec(request.headers.cookie) ?? [];
+  const isHere = Object.hasOwn(site.people, account) && session === sessionOf(account);
+  if (!isHere || (wanted.account ?? account) !== account) return say(401);  // another tab may have changed him
+  site.people[account].seen = Date.now();  // that is kept with the next change: who only looks needs no disk
+  tell(await answers[name](account, wanted, response).finally(() => ['view', 'whom', 'news'].includes(name) || site.keep()));
 }
 
 // The game's page and what it asks its server, as they come, with those lines of the head that it reads: the others are for this one.
@@ -194,41 +205,39 @@ function handOn(request, response) {
   const onward = ask({host: '127.0.0.1', port: gamePort, path, method, headers, agent: false}, answer => {
     delete answer.headers.connection;
     response.writeHead(answer.statusCode, answer.headers);
-    answer.pipe(response);
+    pipeline(answer, response, () => {});  // where one is cut, the other is, too
   });
   onward.on('error', () => response.destroy());
   response.on('close', () => onward.destroy());
   request.pipe(onward);
 }
 
-// Browsers have a few lines, and ask one thing after the other by each. Others may open thousands: then the one goes that has asked nothing
-// for the longest time, and whoever needs it asks again. The game server has room for all that are left.
-const lines = new Map();  // what each was last answered
-const server = createServer((request, response) => {
-  const {socket: line} = request, last = lines.get(line);
-  if (last && !last.writableFinished) return line.destroy();
-  lines.delete(line);
-  lines.set(line, response);
+// Some open thousands of lines and ask nothing, or ask a thousand things at once by one.
+const server = createServer({headersTimeout: 5000, connectionsCheckingInterval: 1000}, (request, response) => {
   answer(request, response).catch(error => {
     if (response.destroyed) return;  // he has gone
-    const status = error.status ?? (error.code === 'ENOSPC' ? 507 : 502);
+    const {status = 502} = error;
     if (status > 500) complain(error);
     response.headersSent ? response.destroy() : response.writeHead(status).end();
   });
 });
-server.on('connection', line => {
-  lines.set(line.on('close', () => lines.delete(line)));
-  if (lines.size > 400) lines.keys().next().value.destroy();
-});
+server.maxRequestsPerSocket = 100;
 await once(server.listen(PORT, host, 4096), 'listening');
 isOpen = true;
 const {port} = server.address();
 
-// By which others reach this machine: none where nobody else comes in.
-function addressesForOthers() {
-  const others = Object.values(networkInterfaces()).flat().filter(({family, internal}) => family === 'IPv4' && !internal);
-  return others.filter(({address}) => [address, '0.0.0.0'].includes(host)).map(({address}) => `http://${address}:${port}/`);
+// By which others reach this machine. No packet leaves: this only asks which way one would go into the world. Where there is none, the
+// first network will do.
+async function addressForOthers() {
+  if (host !== '0.0.0.0') return;  // nobody else comes in, or only by this address
+  const [first = {}] = Object.values(networkInterfaces()).flat().filter(({family, internal}) => family === 'IPv4' && !internal);
+  const way = createSocket('udp4');
+  way.connect(9, '192.0.2.1');
+  const {address} = await once(way, 'connect').then(() => way.address(), () => first);
+  way.close();
+  return address && `http://${address}:${port}/`;
 }
 console.log(`Ctrl+C ends the site, and so does: kill ${process.pid}`);
 console.log(`The site is open: http://${['127.0.0.1', '0.0.0.0'].includes(host) ? 'localhost' : host}:${port}/`);
-for (const address of addressesForOthers()) console.log(`On other devices in your network: ${address}`);
+const address = await addressForOthers();
+if (address) console.log(`On other devices in your network: ${address}`);

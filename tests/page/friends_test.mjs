@@ -16,7 +16,8 @@ beforeEach(async () => {
 
 test('A wish comes once, from whoever was asked, also when the server is killed and answers are lost', async () => {
   const agree = async (who, letters) => (await who.ask('read', {letters, agrees: true})).complete;
-  for (const order of ['a', 'a', 'b']) await ada.ask('send', {...wish, order, recipients: [ben.account]});
+  const long = 'a'.repeat(300);
+  for (const order of [long, long, 'b']) await ada.ask('send', {...wish, order, recipients: [ben.account]});
   const [letter, ...others] = await ben.letters();
   assert.deepEqual([letter.from, letter.what, letter.item, others.length], [ada.account, 'wish', 'ps_supplies', 0]);
   assert.deepEqual(await ada.goods(), [], 'nobody has agreed yet');
@@ -47,11 +48,11 @@ test('Gifts, help at a gate and who has passed whom reach an open page at once, 
   assert.deepEqual((await open).letters.map(({from, what}) => [from, what]), [[ada.account, 'gift']]);
   assert.deepEqual(await ben.goods(), ['ps_supplies']);
 
-  await ada.ask('pass', {friend: ben.account, level: 17, order: 'b'});
+  for (const level of [17, 18]) await ada.ask('pass', {friend: ben.account, level, order: `${level}`});
   await ada.ask('send', {what: 'help', item: 'staffGate_1', order: 'c', recipients: [ben.account]});
   const letters = await ben.letters();
-  const told = letters.map(({what, item, level}) => [what, item ?? level]);
-  assert.deepEqual(told, [['gift', 'ps_supplies'], ['pass', 17], ['help', 'staffGate_1']]);
+  const told = letters.map(({what, item}) => [what, item]);
+  assert.deepEqual(told, [['gift', 'ps_supplies'], ['pass', 17], ['pass', 18], ['help', 'staffGate_1']]);
   await ben.ask('read', {letters: letters.map(({id}) => id), agrees: true});
   assert.deepEqual(await ada.goods(), ['land002_lvl0014']);
   assert.deepEqual((await ada.letters()).map(({from, what}) => [from, what]), [[ben.account, 'helped']]);
@@ -87,7 +88,7 @@ test('Who has said no is asked again the next day', async () => {
   await ben.ask('read', {letters: (await ben.letters()).map(({id}) => id), agrees: false});
   for (const order of ['b', 'c']) assert.deepEqual(await ask(order), {complete: [ben.account]}, 'she doesn\'t hear what he has said');
   assert.deepEqual(await ben.letters(), []);
-  await site.change(({letters}) => letters.forEach(letter => letter.at -= day));
+  await site.change(({letters}) => letters.forEach(letter => letter.refusedAt -= day));
   assert.equal((await ben.letters()).length, 1);
   assert.deepEqual(await ada.goods(), []);
 });
@@ -120,21 +121,31 @@ test('Invented names keep nobody out, cost nobody his place who comes back, and 
   const friends = async () => Object.keys((await ben.ask('news')).friends);
   await site.change(({people}) => {
     for (let i = Object.keys(people).length; i < 500; ++i) people[`invented${i}`] = {...people[ben.account], first_name: `${i}`};
-    for (const {account} of [ada, ben]) people[account].since -= day;
+    for (const one of Object.values(people)) one.seen = one.since -= 70000;
   });
+  for (const one of [ada, ben]) await one.ask('news');  // as their pages do all the time
   const dan = await (await site.enter('Dan')).play();
-  for (let i = 0; i < 60; ++i) assert.equal((await site.enter(`Invented ${i}`)).entered.status, 200);
+  for (let i = 0; i < 60; ++i) assert.equal((await site.enter(`Invented ${i}`)).entered.status, 204);
   const known = await friends();
   assert.deepEqual([known.length, known.includes(ada.account), known.includes(dan.account)], [499, true, true]);
   await site.change(({people}) => {
     for (const one of Object.values(people)) Object.assign(one, {since: one.since - day, seen: one.seen - day});
   });
-  await ben.ask('view');
+  await ben.post('score', {score: 1});
   assert.deepEqual(await friends(), [ada.account]);
 });
 
-test('Whom nobody answers for days is forgotten', async () => {
+test('Whom nobody answers for days is forgotten, but neither by a clock that was wrong nor by what others say', async () => {
   await ada.ask('send', {...wish, recipients: [ben.account, cho.account]});
-  await site.change(({letters}) => letters.forEach(letter => letter.at -= (letter.to === ben.account ? 6 : 2) * day));
-  assert.deepEqual([(await ben.letters()).length, (await cho.letters()).length], [0, 1]);
+  await ben.ask('send', {...wish, recipients: [cho.account]});
+  await site.change(({letters}) => {
+    const [toBen, toCho, ahead] = letters.slice(-3);
+    toBen.at -= 6 * day;
+    toCho.at -= 2 * day;
+    ahead.at += day / 12;
+    for (let i = 0; i < 20000; ++i) letters.push({...toCho, id: `${i}`, from: cho.account, to: ben.account, what: 'pass', item: i});
+  });
+  await cho.post('pass', {friend: ada.account, level: 1, order: 'a'});
+  assert.deepEqual((await ben.letters()).filter(({what}) => what !== 'pass'), []);
+  assert.deepEqual((await cho.letters()).map(({from}) => from), [ada.account, ben.account]);
 });

@@ -50,6 +50,19 @@ for (const [name, open] of [['the page', () => serve('--alone')], ['the site', (
     }
   });
 
+test('Who opens hundreds of connections and asks nothing ends nobody else\'s', async () => {
+  const site = await Site.open();
+  try {
+    const ada = await site.enter('Ada'), {version} = await ada.ask('news'), waits = ada.ask('news', {version});
+    const end = await openMany(site.address, 700, '');
+    await site.enter('Ben');
+    assert.equal(Object.keys((await waits).friends).length, 1);
+    end();
+  } finally {
+    await site.close();
+  }
+});
+
 test('Large posts that never end keep nobody from telling what he has won in weeks', async () => {
   const folder = await mkdtemp(join(tmpdir(), 'zestoria-posts-'));
   const server = await serve('--port', '0', '--database', join(folder, 'players.db')), player = await new Player(server.address).enter();

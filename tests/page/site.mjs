@@ -26,6 +26,11 @@ export class Site {
     this.server.kill(signal);
     await this.ended;
   }
+  // Its game server fails, and has to come again.
+  async killGame() {
+    const {pid} = this.server;
+    process.kill(Number(await readFile(`/proc/${pid}/task/${pid}/children`, 'utf8')), 'SIGKILL');
+  }
   // Somebody writes into its file, as site/README.md says.
   async change(edit) {
     await this.kill();

@@ -2,7 +2,7 @@
 import assert from 'node:assert';
 import {spawn} from 'node:child_process';
 import {once} from 'node:events';
-import {readFile, rename, rm, symlink} from 'node:fs/promises';
+import {rename, rm, symlink, writeFile} from 'node:fs/promises';
 import {connect} from 'node:net';
 import {networkInterfaces} from 'node:os';
 import {join} from 'node:path';
@@ -213,6 +213,9 @@ test('Who waits for an answer of the site hears why', async () => {
       return window.tell('door');
     });
     assert.deepEqual(people.map(({first_name}) => first_name), ['Ada']);
+    await symlink('/dev/full', file);
+    await page.reload();
+    await page.waitForSelector('header:not([hidden])');  // who only plays needs no room
   } finally {
     await site.close();
     await browser.close();
@@ -273,9 +276,8 @@ test('Whatever a browser says, the site stays open, and friends hear only what m
       for (const start of ['GET /game/', 'POST /game/', 'POST /send']) await answerTo(`${start} HTTP/1.1\r\n${head}`);
     assert.equal(await answerTo('GET /game/ HTTP/1.1\r\nTrailer: a'), 200);
 
-    const {pid} = site.server, game = Number(await readFile(`/proc/${pid}/task/${pid}/children`, 'utf8'));
-    process.kill(game, 'SIGKILL');
-    while (!(await ada.post('view')).ok) await pause(100);  // as the page asks
+    ada.cookie = ada.cookie.replaceAll(ada.account, ben.account);
+    assert.equal((await ada.post('view')).status, 401, 'nobody becomes somebody else by a name that all friends know');
   } finally {
     await site.close();
   }
@@ -304,12 +306,24 @@ test('A copy of the players brings them back, also when the next one fails', asy
   }
 });
 
-test('Two sites never keep the same players', async () => {
+test('The site outlives its game server, also after another site wanted the same players, and ends when it is told to', async () => {
   const site = await Site.open(), other = Object.assign(new Site(), {words: [], folder: site.folder, port: 0});
   try {
     await assert.rejects(other.start());
-    assert.equal((await site.enter('Ada')).entered.status, 200);
+    await site.killGame();
+    const ada = await site.enter('Ada');
+    assert.equal(ada.entered.status, 204);
+    let status;
+    while ((status = (await ada.post('view')).status) === 502) await pause(100);  // as the page asks
+    assert.equal(status, 200);
+
+    await writeFile(join(site.folder, 'key'), 'none');
+    await site.killGame();
+    await pause(500);
+    site.server.kill();
+    assert.notEqual(await Promise.race([site.ended, pause(5000).then(() => 'waits')]), 'waits');
   } finally {
+    await site.kill('SIGKILL');
     await site.close();
   }
 });
