@@ -50,7 +50,7 @@ const Deliveries = (() => {
       this.#running?.abort();
     }
     standBack() {  // until it is woken
-      if (!resumes) return;
+      if (this.at && !resumes) return;  // all of it would come anew
       this.#rests = true;
       this.interrupt();
     }

@@ -73,12 +73,9 @@ const isForeign = script => url => !(Object.keys(own) + script).includes(/\.([\d
 // What has come stays, so a broken line costs only time. With the page itself, which comes last, the version is whole.
 addEventListener('install', event => event.waitUntil((async () => {
   const shelf = await Deliveries.shelf, old = await findOld(shelf).catch(() => new Map());
-  let script;
-  for (const [address, size] of Object.entries(own)) {
-    const bytes = await bring(address, [{size, checksum: address.split('.').at(-2)}]);
-    if (address === ownScript) script = new TextDecoder().decode(bytes);
-  }
-  const {program, packs, others} = listedIn(script);
+  const bringOwn = address => bring(address, [{size: own[address], checksum: address.split('.').at(-2)}]);
+  const script = new TextDecoder().decode(await bringOwn(ownScript)), {program, packs, others} = listedIn(script);
+  for (const address in own) await bringOwn(address);
   if (!await shelf.match(`game.${program.checksum}.wasm`)) await bring(program.address, [program]);
   for (const pack of packs) await bringPack(shelf, pack, old);
   await bringSeen(shelf, filesIn(others)).catch(() => {});

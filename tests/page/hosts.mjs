@@ -68,7 +68,9 @@ export async function makeVersion(number) {
   const later = {packs: await Promise.all(renamed)}, sounds = later.packs.at(-1), bytes = await read(packs.at(-1).address), parts = [];
   let at = 0;
   sounds.files = sounds.files.replace(/^(\S+) (\d+) \S+$/gm, (line, name, size) => {
-    const part = Buffer.concat([bytes.subarray(at, at += Number(size)), tail]);
+    let part = Buffer.from(bytes.subarray(at, at += Number(size)));
+    if (part[0] === 0x1f) part[4] = number + 1;  // a gzip file tells its time there
+    else part = Buffer.concat([part, tail]);
     parts.push(part);
     add(`/files/${name}.${sumOf(part)}.bin`, part);
     return `${name} ${part.length} ${sumOf(part)}`;

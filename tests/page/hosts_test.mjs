@@ -2,7 +2,7 @@
 import assert from 'node:assert';
 import {after, before, describe, test} from 'node:test';
 import {Browser, desktop} from './browser.mjs';
-import {forEver, hasOnlyNext, host, isGone, isOpen, keeps, next, old, open, saveData, started} from './hosts.mjs';
+import {forEver, hasNext, hasOnlyNext, host, isGone, isOpen, keeps, next, old, open, saveData, started} from './hosts.mjs';
 
 // What a host may say in place of a file. The browser keeps all of that.
 const welcomes = response => response.writeHead(200, {...forEver, 'Content-Type': 'text/html'}).end('<!doctype html>Welcome!');
@@ -81,7 +81,7 @@ test('Whoever comes back is at his map at once, whatever the host does', async t
         assert(await isOpen(page, old));
       });
     await t.test('and the new version is there by the second visit', async () => {
-      errs = hasOnlyNext;
+      errs = hasNext;
       site.hangUp();
       await page.reload({waitUntil: 'domcontentloaded'});
       await page.waitForFunction(() => hasNext(), {polling: 200});

@@ -167,6 +167,33 @@ describe('When the host gets a new version', () => {
     }
   });
 
+  test('it stands back while he waits for something else', () => {
+    const happened = [], picture = 'deploy_ipad1/images/img_map_6.png';
+    let isThere = false;
+    return open(browser, async (name, response) => {
+      if (name.includes('/img_map_6.')) {
+        await pause(1000);
+        happened.push('he has it');
+      }
+      if (!isThere || name !== `/${next.program.address}`) return isThere && hasNext(name, response);
+      const bytes = next.files.get(name), from = Number(/\d+/.exec(response.req.headers.range)?.[0] ?? 0);
+      happened.push(from ? 'it goes on' : 'it begins');
+      response.writeHead(from ? 206 : 200, {'Accept-Ranges': 'bytes', 'Content-Length': bytes.length - from});
+      from ? response.end(bytes.subarray(from)) : response.write(bytes.subarray(0, 100000));
+      response.on('close', () => response.writableEnded || happened.push('it stands back'));
+      return true;
+    }, '', async page => {
+      await keeps(page);
+      isThere = true;
+      await page.evaluate(async () => void (await navigator.serviceWorker.ready).update());
+      while (!happened.length) await pause(100);
+      await pause(500);
+      await page.evaluate(name => void Package.here(Package.find(name), 1), picture);
+      await isWhole(page);
+      assert.deepEqual(happened, ['it begins', 'it stands back', 'he has it', 'it goes on']);
+    });
+  });
+
   test('it is there the next time also where browsers keep the page, but nothing for it', () => {
     let isThere = false, isSeen;
     const seen = new Promise(done => isSeen = done);
@@ -181,11 +208,13 @@ describe('When the host gets a new version', () => {
         await page.goto(site.address.replace('localhost', '0.0.0.0'));  // which isn't safe, so there is no worker
         await started(page);
         assert(await isOpen(page, version));
+        await page.waitForNetworkIdle();  // what breaks off isn't kept
       };
       await visit(old);
       isThere = true;
       await visit(old);
       await seen;
+      await pause(500);
       await visit(next);
     });
   });
