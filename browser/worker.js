@@ -57,7 +57,7 @@ async function bringSeen(shelf, files) {
 // As the host has it by now, with what it adds. It may have another one, or a page of its own there.
 async function bringPage(shelf, findScript) {
   const answer = await fetch('./', {cache: 'no-cache', signal: AbortSignal.timeout?.(30000)}), text = await answer.text();
-  const script = scriptIn(text), isWhole = script && text.slice(text.indexOf(script)).includes('</script>');
+  const script = scriptIn(text), isWhole = script && text.slice(text.lastIndexOf(script)).includes('</script>');
   if (!answer.ok || !isWhole || (await findScript() ?? script) !== script) throw new Error('The host has another page, or half of it');
   const headers = new Headers(answer.headers);
   headers.delete('Vary');  // it is for all requests

@@ -195,25 +195,26 @@ describe('When the host gets a new version', () => {
   });
 
   test('it is there the next time also where browsers keep the page, but nothing for it', () => {
-    let isThere = false, isSeen;
-    const seen = new Promise(done => isSeen = done);
-    const keepsPage = (name, response) => void response.setHeader('Cache-Control', 'max-age=86400');
-    const gives = (name, response) => {
-      if (name === 'index.html') response.on('close', isSeen);
-      return hasNext(name, response);
-    };
-    return open(browser, (...request) => isThere ? gives(...request) : keepsPage(...request), '', async (page, site) => {
+    let isThere = false, looks = 0;
+    return open(browser, (name, response) => {
+      if (name === 'index.html') response.on('finish', () => ++looks);
+      if (isThere) return hasNext(name, response);
+      response.setHeader('Cache-Control', 'max-age=86400');
+      return false;
+    }, '', async (page, site) => {
       const visit = async version => {
         await page.goto('about:blank');
+        looks = 0;
         await page.goto(site.address.replace('localhost', '0.0.0.0'));  // which isn't safe, so there is no worker
         await started(page);
         assert(await isOpen(page, version));
-        await page.waitForNetworkIdle();  // what breaks off isn't kept
       };
       await visit(old);
+      while (looks < 2) await pause(100);  // for the page, and for the next one
+      await pause(500);
       isThere = true;
       await visit(old);
-      await seen;
+      while (looks < 1) await pause(100);
       await pause(500);
       await visit(next);
     });
