@@ -27,7 +27,7 @@ const Package = (() => {
   const numbers = new Map(files.map(({name}, i) => [name, i]));
   const folders = new Set(files.flatMap(({name}) => [...name.matchAll(/\//g)].map(({index}) => name.slice(0, index))));
   const sizeOf = those => those.reduce((sum, {size}) => sum + size, 0);
-  let playing = false, isFull = false;
+  let playing = false, isWhole = false, isFull = false;
   const isMissing = ({isLost, isLate}) => isLost || isLate && !playing;
 
   // ---- The next version, which worker.js brings while somebody plays
@@ -42,7 +42,8 @@ const Package = (() => {
   // who want a file that the host has lost, or don't get to the map.
   let lacksFile = false, looking = null;
   const followHost = () => looking ??= (async () => {
-    const registration = isFull ? null : await serviceWorker?.register('worker.js').catch(() => null);
+    if (isWhole && !isFull) await serviceWorker?.register('worker.js').catch(() => {});  // before, it would load all of this, too
+    const registration = await serviceWorker?.getRegistration();
     await registration?.update().catch(() => {});
     const next = registration?.installing;
     if (next) await new Promise(done => next.onstatechange = done);
@@ -160,6 +161,7 @@ const Package = (() => {
       await bringPack(sounds, SOON);
       await (nextLevels || bringPack(forNextLevels, SOON));
       for (const file of files) file.mayWait = false;
+      isWhole = true;
       followHost();
       if (!navigator.connection?.saveData) await bringTheRest();
     },
