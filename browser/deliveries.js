@@ -1,14 +1,15 @@
 // Brings what lies at addresses that hold a checksum, `name.0123abcd.bin`. Such a thing never changes: once it has come, the browser keeps
 // it, whatever the host says about its age. A line may break or crawl: a delivery goes on where it was, and nothing cut or damaged is used.
 const Deliveries = (() => {
-  const second = 1000, hangs = 15 * second;
+  const second = 1000, hangs = 15 * second, keepsPart = 10 * second;
   const atOnce = [6, 3, 1], longestPause = [5 * second, 30 * second, 30 * second];  // by rank. 0: somebody waits for it
   // Over plain http a browser has only its ordinary cache.
   const shelf = (async () => self.caches?.open('zestoria'))().catch(() => null);  // some refuse already to name it
-  const find = async address => (await (await shelf)?.match(address))?.arrayBuffer();
+  const isAskedFor = address => Boolean(self.document) && !address.endsWith('.bin');  // worker.js looks there itself then
+  const find = async address => isAskedFor(address) ? null : (await (await shelf)?.match(address))?.arrayBuffer();
   const gone = why => Object.assign(new Error(why), {isGone: true});  // the host doesn't have it
   const underWay = new Set();
-  let resumes = false, broken = false;
+  let resumes = false, broken = false, letGo = null;
 
   // CRC-32
   const table = new Int32Array(256).map((_, value) => {
@@ -22,11 +23,12 @@ const Deliveries = (() => {
   }
 
   class Delivery {
-    size; bytes = null;
+    size; bytes = null; type = '';
     kept = null;          // ends when the browser has it for good
     at = 0;               // the end of what is here
     #next = 0; #from = 0;  // the piece that comes now
-    #running = null; #rests = false; #alarm = 0; #pause = 0; #damaged = false; #packed = false;
+    #running = null; #rests = false; #alarm = 0; #pause = 0; #vain = 0; #damaged = false; #packed = false;
+    #receives = false;     // from the host
     #interrupted = false;  // since somebody waits for something else
     #asksHost = false;     // and not the browser, which keeps errors, too
 
@@ -40,10 +42,17 @@ const Deliveries = (() => {
     }
     get isReady() { return !this.#rests; }
     get isRunning() { return this.#running !== null; }
+    get isAwaited() { return this.#receives && this.rank < 2; }
     get wasDamaged() { return this.#damaged; }
+    get answer() { return new Response(this.bytes.subarray(0, this.at), {headers: {'Content-Type': this.type}}); }
     interrupt() {
       this.#interrupted = true;
-      this.#running.abort();
+      this.#running?.abort();
+    }
+    standBack() {  // until it is woken
+      if (this.at && !resumes) return;  // all of it would come anew
+      this.#rests = true;
+      this.interrupt();
     }
     wake() {
       clearTimeout(this.#alarm);
@@ -52,11 +61,13 @@ const Deliveries = (() => {
     }
 
     async run() {
-      const stop = this.#running = new AbortController(), before = this.at;
+      const stop = this.#running = new AbortController();
+      let before = this.at;
       this.#interrupted = false;
       try {
         const kept = this.at || this.#asksHost ? null : await find(this.address).catch(() => null);
-        if (kept) this.#take(new Uint8Array(kept));
+        if (kept) this.#take(new Uint8Array(kept));  // all of it, or what had come when a visit ended
+        before = this.at;
         if (!this.#isWhole) await this.#receive(stop);
         this.#finish(true);
       } catch (error) {
@@ -68,6 +79,8 @@ const Deliveries = (() => {
     async #fail(error, before) {
       if (error.isGone && this.at > before) this.#dropPiece();  // a page of the host lies in it
       if (error.isGone && this.#asksHost && !await this.insists()) return this.#finish(false);
+      this.#vain = this.at <= before ? this.#vain + 1 : 0;
+      if (this.rank === 2 && this.#vain > 3) return this.#finish(false);  // nobody waits for it, but others may come behind it
       this.#asksHost = this.at <= before;  // nothing came: the browser may have kept an error
       this.#rest(error);
     }
@@ -85,13 +98,15 @@ const Deliveries = (() => {
     }
 
     async #receive(stop) {
-      let watch, type, isPage = false;
+      let watch, isPage = false, keepsNext = Date.now() + keepsPart;
       const before = this.at;
       const lives = () => {
         clearTimeout(watch);
         watch = setTimeout(() => stop.abort(new Error('nothing came for a while')), hangs);
       };
       lives();
+      this.#receives = true;
+      shareLine();
       try {
         // The rest of something packed would come unpacked, which takes longer than all of it.
         const headers = this.at && !this.#packed ? {Range: `bytes=${this.at}-`} : {};
@@ -100,8 +115,8 @@ const Deliveries = (() => {
         if (!answer.ok) throw new Error(answer.status);
         this.#packed = answer.headers.has('Content-Encoding');
         resumes ||= answer.headers.get('Accept-Ranges') === 'bytes';
-        type = answer.headers.get('Content-Type') ?? '';
-        isPage = type.startsWith('text/html');
+        this.type = answer.headers.get('Content-Type') ?? '';
+        isPage = this.type.startsWith('text/html');
         let known = answer.status === 206 ? 0 : this.at;
         const reader = answer.body.getReader();
         for (let part; !(part = await reader.read()).done;) {
@@ -109,15 +124,23 @@ const Deliveries = (() => {
           if (!isPage) tellBroken(false);
           this.#take(part.value.subarray(known));
           known = Math.max(0, known - part.value.length);
+          if (isPage || Date.now() < keepsNext) continue;
+          this.#keep();
+          keepsNext = Date.now() + keepsPart;
         }
         if (!this.#isWhole) throw this.at > before ? new Error('cut short') : gone('nothing came');
       } catch (error) {
         throw isPage ? gone('a page of the host stood in its place') : error;
       } finally {
         clearTimeout(watch);
+        this.#receives = false;
       }
-      this.kept = (await shelf)?.put(this.address, new Response(this.bytes, {headers: {'Content-Type': type}}));
-      this.kept?.catch(() => {});  // a full disk costs only time
+      this.#keep();
+    }
+    #keep() {
+      const {answer} = this;
+      this.kept = Promise.all([shelf, this.kept?.catch(() => {})]).then(([shelf]) => shelf?.put(this.address, answer));
+      this.kept.catch(() => {});  // a full disk costs only time
     }
     #take(part) {
       this.bytes ??= new Uint8Array(this.size);
@@ -147,6 +170,15 @@ const Deliveries = (() => {
     if (resumes) running.filter(delivery => delivery.rank > rank).forEach(delivery => delivery.interrupt());
     ready.filter(delivery => !delivery.isRunning && delivery.rank === rank)
         .slice(0, Math.max(0, atOnce[rank] - running.length)).forEach(delivery => delivery.run());
+    shareLine();
+  }
+  // Takes the line away from worker.js as long as somebody here waits for the host. The browser gives it back if this page ends.
+  function shareLine() {
+    const isAwaited = [...underWay].some(delivery => delivery.isAwaited);
+    if (isAwaited === Boolean(letGo)) return;
+    if (letGo) return letGo = letGo();
+    const end = new Promise(done => letGo = done);
+    self.navigator?.locks?.request('line', {steal: true}, () => end).catch(() => {});  // another page may take it, too
   }
   function tellBroken(now) {
     if (broken !== now) Deliveries.heardOffline(broken = now);

@@ -223,9 +223,15 @@ const Progress = (() => {
 
   let files = new Map(), hasPlayed = false;
   return {
-    // Finds what was kept. `waits` is called while another tab has it. Throws where the browser keeps nothing.
+    // Finds what was kept. `waits` is called while another tab has it. Throws where the browser keeps nothing. A tab that nobody sees leaves
+    // it to the one where somebody plays, which may just be loading anew.
     async open(waits) {
-      const found = await claim(waits);
+      let found;
+      do {
+        found?.close();
+        while (document.hidden) await new Promise(seen => document.addEventListener('visibilitychange', seen, {once: true}));
+        found = await claim(waits);
+      } while (document.hidden);
       files = await read(found);
       hasPlayed = files.size > 0;
       database = found;

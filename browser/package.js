@@ -27,7 +27,7 @@ const Package = (() => {
   const numbers = new Map(files.map(({name}, i) => [name, i]));
   const folders = new Set(files.flatMap(({name}) => [...name.matchAll(/\//g)].map(({index}) => name.slice(0, index))));
   const sizeOf = those => those.reduce((sum, {size}) => sum + size, 0);
-  let playing = false, isFull = false;
+  let playing = false, isWhole = false, isFull = false;
   const isMissing = ({isLost, isLate}) => isLost || isLate && !playing;
 
   // ---- The next version, which worker.js brings while somebody plays
@@ -38,28 +38,25 @@ const Package = (() => {
     } catch {  // this page may keep nothing
     }
   })();
-  async function openNext() {
-    await Page.momentToReload();
-    if (!await hasNext()) return;
-    Page.askNoMore();
-    location.reload();
-    await new Promise(() => {});  // nothing more happens here
-  }
-  // It opens at once for those who haven't touched anything yet. All others go on, unless they miss a file of this version.
-  let isTouched = false;
-  for (const type of ['pointerdown', 'keydown']) addEventListener(type, () => isTouched = true, true);
-  serviceWorker?.addEventListener('controllerchange', () => isTouched || openNext());
-  serviceWorker?.getRegistration().then(registration => registration?.update()).catch(() => {});  // browsers look only seconds later
-
-  // The host has lost a file, so it may have another version by now.
-  let following = null;
-  const followHost = () => following ??= (async () => {
+  // Looks whether the host has one, and ends when it is whole or can't be had now. It opens at the next visit, and at once only for those
+  // who want a file that the host has lost, or don't get to the map.
+  let lacksFile = false, looking = null;
+  const followHost = () => looking ??= (async () => {
+    if (isWhole && !isFull) await serviceWorker?.register('worker.js').catch(() => {});  // before, it would load all of this, too
     const registration = await serviceWorker?.getRegistration();
     await registration?.update().catch(() => {});
     const next = registration?.installing;
     if (next) await new Promise(done => next.onstatechange = done);
-    await openNext();
-  })().catch(() => {}).then(() => following = null);
+    if (!await hasNext() || playing && !lacksFile) return;  // over plain http a browser keeps the page that this has found
+    await Page.momentToReload();
+    Page.askNoMore();
+    openNext();
+    await new Promise(() => {});  // nothing more happens here
+  })().catch(() => {}).finally(() => looking = null);
+  // More and more seldom. A browser may end worker.js before it has all, and a host lose its old files before it has the new ones.
+  (function watchHost(pause) {
+    setTimeout(() => followHost().then(() => watchHost(2 * pause)), pause);
+  })(15000);
 
   // ---- Files
 
@@ -70,23 +67,16 @@ const Package = (() => {
     return file.delivery.ended;
   }
   function bringAlone(file, rank) {
-    const asked = performance.now(), isFirstVisit = !serviceWorker?.controller;
     // A host that is just being updated has it soon, and the first map is worth a moment.
-    const waits = async () => isFirstVisit && !playing && performance.now() - asked < 10000;
+    const asked = performance.now(), hasPage = serviceWorker?.controller, patience = hasPage ? 2000 : 10000;
     file.delivery = Deliveries.bring(file.address, [file], rank, (_, bytes) => file.bytes = bytes);
-    file.delivery.insists = forStart.files.includes(file) ? insist : waits;
+    file.delivery.insists = forStart.files.includes(file) ? insist : async () => performance.now() - asked < patience;
     file.delivery.ended.then(isHere => isHere || miss(file));
-    if (!isFirstVisit) setTimeout(() => file.isLate = true, 2000);
-  }
-  // A host may lose its old files before it has the new version: then the player would stay on a black map, unless somebody looks again,
-  // more and more seldom.
-  let lookAgain = 0;
-  function watchHost(pause) {
-    lookAgain = setTimeout(() => followHost().then(() => watchHost(2 * pause)), pause);
+    if (hasPage) setTimeout(() => file.isLate = true, patience);
   }
   async function miss(file) {
+    lacksFile = true;
     await followHost();
-    lookAgain || watchHost(15000);
     file.isLost = true;
   }
   async function bringPack({address, files}, rank) {
@@ -171,7 +161,8 @@ const Package = (() => {
       await bringPack(sounds, SOON);
       await (nextLevels || bringPack(forNextLevels, SOON));
       for (const file of files) file.mayWait = false;
-      if (!isFull) serviceWorker?.register('worker.js').catch(error => console.warn(`The page needs a line to open: ${error}`));
+      isWhole = true;
+      followHost();
       if (!navigator.connection?.saveData) await bringTheRest();
     },
     // For progress, which can't be loaded again. First goes what the page can open without, the next time all else. Gives whether there was
@@ -188,12 +179,10 @@ const Package = (() => {
       return all.length > 0;
     },
 
-    // Where a script of the program lies unpacked: not every host packs them. Nothing where the browser can't do it, either.
-    async unpackedAddress(name) {
+    // A text, or nothing where the browser can't unpack it.
+    unpacked(name) {
       const {bytes} = files[numbers.get(name)];
-      if (!self.DecompressionStream || !bytes) return null;
-      const script = new Blob([bytes]).stream().pipeThrough(new DecompressionStream('gzip'));
-      return URL.createObjectURL(await new Response(script, {headers: {'Content-Type': 'text/javascript'}}).blob());
+      return self.DecompressionStream && new Response(new Blob([bytes]).stream().pipeThrough(new DecompressionStream('gzip'))).text();
     },
 
     // For the program: files go by their number.
@@ -224,6 +213,9 @@ const Package = (() => {
       return (file.bytes = bytes).length;
     },
     take: (i, to) => HEAPU8.set(files[i].bytes, to),
-    bytes: i => files[i].bytes,  // for browser/pictures.js
+    // For browser/pictures.js.
+    bytes: i => files[i].bytes,
+    isLost: i => files[i].isLost,
+    isLate: () => files.some(({isLate, isLost, bytes}) => isLate && !isLost && !bytes),
   };
 })();

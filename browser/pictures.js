@@ -80,9 +80,8 @@ const Pictures = (() => {
     here(file, half) {
       const picture = done.get(file);
       if (picture) picture.asked = turns;
-      if (file < 0 || picture) return 1;
-      if (!Package.here(file, 1)) return 0;
-      if (!Package.bytes(file)) return 1;  // it can't be had: the game will find out
+      if (file < 0 || picture || Package.isLost(file)) return 1;  // the game will find out
+      if (!Package.here(file, 1) || !Package.bytes(file)) return 0;
       if (running?.file !== file && !waiting.some(one => one.file === file)) {
         waiting.push({file, half});
         next();
@@ -90,7 +89,7 @@ const Pictures = (() => {
       return 0;
     },
     // In bytes; 0 while it isn't here, -1 when it can't be had.
-    size: file => done.get(file)?.size ?? (file < 0 || Package.here(file, 0) && !Package.bytes(file) ? -1 : 0),
+    size: file => done.get(file)?.size ?? (file < 0 || Package.isLost(file) ? -1 : 0),
     take(file, to) {
       HEAPU8.set(done.get(file).pixels, to);
       forget(file);

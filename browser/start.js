@@ -144,8 +144,10 @@ const Page = (() => {
       print: text => console.log(text),
       printErr: text => console.error(text),
     };
-    const script = await Package.unpackedAddress('program.js');  // game.js, as the package has it
-    if (!script || !await runScript(script)) while (!await runScript('game.js')) await pause(1000);
+    let script = await Package.unpacked('program.js');  // game.js, as the package has it
+    const bring = () => fetch('game.js').then(answer => answer.ok && answer.text()).catch(() => '');
+    while (!(script ||= await bring())) await pause(1000);
+    runScript(script);
   }
 
   // A phone that is short of memory takes the graphics card away. Before the program draws, it only needs another canvas.

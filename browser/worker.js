@@ -1,81 +1,102 @@
 // Opens the page at once, without asking anybody, and brings the next version behind it. At each visit the browser looks whether the host
 // has another text here. It has one with each version: above this the build writes browser/deliveries.js, and `own`, the page's own files
-// with their sizes.
+// with their sizes. All versions share one shelf, where './' is the page that opens next: so the worker before opens this one, too, and
+// stays until no page of an earlier version is open.
 const ownScript = 'package.js';
 
-// What browser/package.js needs, in one version or another.
-const listedIn = async (shelf, script) => JSON.parse(/const listed = (.*);/.exec(await (await shelf.match(script)).text())[1]);
-const filesOf = ({files}) =>
-  Array.from(files.matchAll(/^(\S+) (\d+) (\S+)/gm), ([, name, size, checksum]) => ({name, size: +size, checksum}));
+const scriptIn = page => /package\.[\da-f]{8}\.js/.exec(page)?.[0];
+const listedIn = script => JSON.parse(/const listed = (.*);/.exec(script)[1]);  // what browser/package.js needs
+const filesIn = lines => Array.from(lines.matchAll(/^(\S+) (\d+) (\S+)$/gm), ([, name, size, checksum]) =>
+  ({name, size: +size, checksum, address: `files/${name}.${checksum}.bin`}));
+const textAt = async (shelf, address) => (await shelf.match(address))?.text();
+const waiting = new Map();  // what finds no room beside the version before, until all of this one is here
 
 async function bring(address, pieces) {
-  const delivery = Deliveries.bring(address, pieces, 2);  // one after the other
-  if (!await delivery.ended) throw new Error(`The host doesn't have ${address}`);
-  await delivery.kept;
+  const delivery = Deliveries.bring(address, pieces, 2), line = navigator.locks ?? {request: async (name, act) => act()};
+  const end = () => {
+    delivery.wake();
+    return delivery.ended;
+  };
+  const share = () => {
+    delivery.standBack();  // as long as the page has the line: somebody waits for something there
+    return line.request('line', end).catch(share);
+  };
+  if (!await share()) throw new Error(`The host doesn't give ${address}`);
+  await delivery.kept?.catch(() => waiting.set(address, delivery.answer));
   return delivery.bytes;
 }
 // What the version before has in its packs, by checksums.
 async function findOld(shelf) {
-  const found = new Map(), page = await (await shelf.match('./')).text();
-  for (const pack of (await listedIn(shelf, /package\.[\da-f]{8}\.js/.exec(page)[0])).packs) {
-    const bytes = await (await shelf.match(pack.address)).arrayBuffer();
+  const found = new Map(), {packs} = listedIn(await textAt(shelf, scriptIn(await textAt(shelf, './'))));
+  for (const {address, files} of packs) {
+    const pack = await (await shelf.match(address)).arrayBuffer();
     let at = 0;
-    for (const {size, checksum} of filesOf(pack)) {
-      found.set(checksum, new Uint8Array(bytes, at, size));
+    for (const {size, checksum} of filesIn(files)) {
+      const bytes = new Uint8Array(pack, at, size);
+      if (Deliveries.isRight(bytes, checksum)) found.set(checksum, bytes);
       at += size;
     }
   }
   return found;
 }
-// Most of it may be here: then the rest comes file by file.
-async function bringPack(shelf, pack, old) {
-  if (await shelf.match(pack.address)) return;
-  const files = filesOf(pack), missing = files.filter(({checksum}) => !old.has(checksum));
+// Most of it may be here, or the host doesn't give it whole: then the rest comes file by file.
+async function bringPack(shelf, {address, files}, old) {
+  const pieces = filesIn(files), missing = pieces.filter(({checksum}) => !old.has(checksum));
   const sizeOf = those => those.reduce((sum, {size}) => sum + size, 0);
-  if (2 * sizeOf(missing) > sizeOf(files)) return bring(pack.address, files);
-  for (const file of missing) old.set(file.checksum, await bring(`files/${file.name}.${file.checksum}.bin`, [file]));
-  await shelf.put(pack.address, new Response(new Blob(files.map(({checksum}) => old.get(checksum)))));
+  if (2 * sizeOf(missing) > sizeOf(pieces) && await bring(address, pieces).catch(() => null)) return;
+  for (const file of missing) old.set(file.checksum, await bring(file.address, [file]));
+  const pack = new Response(new Blob(pieces.map(({checksum}) => old.get(checksum))));
+  await shelf.put(address, pack.clone()).catch(() => waiting.set(address, pack));
 }
-// The host may have another one by now, or a page of its own there. It may also add to ours.
-async function bringPage(shelf) {
+// What he has seen of other files he sees in this version, too, if the host gives it.
+async function bringSeen(shelf, files) {
+  const kept = (await shelf.keys()).map(({url}) => url).join();
+  for (const file of files)
+    if (!waiting.size && kept.includes(`/${file.name}.`) && !kept.includes(file.address)) await bring(file.address, [file]);
+}
+// As the host has it by now, with what it adds. It may have another one, or a page of its own there.
+async function bringPage(shelf, findScript) {
   const answer = await fetch('./', {cache: 'no-cache', signal: AbortSignal.timeout?.(30000)}), text = await answer.text();
-  if (!answer.ok || !text.slice(text.indexOf(ownScript)).includes('</script>')) throw new Error('The host has another page, or half of it');
+  const script = scriptIn(text), isWhole = script && text.slice(text.lastIndexOf(script)).includes('</script>');
+  if (!answer.ok || !isWhole || (await findScript() ?? script) !== script) throw new Error('The host has another page, or half of it');
   const headers = new Headers(answer.headers);
   headers.delete('Vary');  // it is for all requests
   await shelf.put('./', new Response(text, {headers}));
 }
-// What has come stays, so a broken line costs only time. With the page itself, which comes last, the version is whole.
-async function bringAll() {
-  const shelf = await Deliveries.shelf, old = await findOld(shelf).catch(() => new Map());
-  for (const [address, size] of Object.entries(own)) await bring(address, [{size, checksum: address.split('.').at(-2)}]);
-  const {program, packs} = await listedIn(shelf, ownScript);
-  if (!await shelf.match(`game.${program.checksum}.wasm`)) await bring(program.address, [program]);
-  for (const pack of packs) await bringPack(shelf, pack, old);
-  await bringPage(shelf);
-}
-async function remove(isSpare) {
-  const shelf = await Deliveries.shelf;
+async function remove(shelf, isSpare) {
   for (const {url} of await shelf.keys())
     if (isSpare(url)) await shelf.delete(url);
 }
-
-addEventListener('install', event => event.waitUntil(bringAll().catch(async error => {
-  if (error.name !== 'QuotaExceededError') throw error;
-  await remove(() => true);  // there is no room for two versions
-  await bringAll();
-}).then(skipWaiting)));
-
 // Names hold the checksums of what this version needs.
-addEventListener('activate', event => event.waitUntil((async () => {
-  const needed = Object.keys(own) + await (await (await Deliveries.shelf).match(ownScript)).text();
-  await remove(url => !needed.includes(/\.([\da-f]{8})\.\w+$/.exec(url)?.[1] ?? ''));
+const isForeign = script => url => !(Object.keys(own) + script).includes(/\.([\da-f]{8})\.\w+$/.exec(url)?.[1] ?? '');
+
+// What has come stays, so a broken line costs only time. With the page itself, which comes last, the version is whole.
+addEventListener('install', event => event.waitUntil((async () => {
+  const shelf = await Deliveries.shelf, old = await findOld(shelf).catch(() => new Map());
+  const bringOwn = address => bring(address, [{size: own[address], checksum: address.split('.').at(-2)}]);
+  const script = new TextDecoder().decode(await bringOwn(ownScript)), {program, packs, others} = listedIn(script);
+  for (const address in own) await bringOwn(address);
+  if (!await shelf.match(`game.${program.checksum}.wasm`)) await bring(program.address, [program]);
+  for (const pack of packs) await bringPack(shelf, pack, old);
+  await bringSeen(shelf, filesIn(others)).catch(() => {});
+  for (const isSpare of [url => /\/files\/(?!pack\.|game\.wasm)/.test(url), isForeign(script)]) {
+    if (!waiting.size) break;
+    await remove(shelf, isSpare);
+    for (const [address, answer] of waiting) await shelf.put(address, answer.clone()).then(() => waiting.delete(address), () => {});
+  }
+  if (waiting.size) throw new Error('There is no room for this version');
+  await bringPage(shelf, () => ownScript);
 })()));
+
+addEventListener('activate', () => Deliveries.shelf.then(async shelf => {
+  if (!registration.installing) await remove(shelf, isForeign(await textAt(shelf, ownScript)));  // else the next one clears up
+}));
 
 addEventListener('fetch', event => {
   const {request} = event, address = request.url.replace(/[?#].*/, '');
   const find = async what => await (await Deliveries.shelf)?.match(what).catch(() => null) ?? fetch(request);
   if (request.mode === 'navigate' && address.replace(/index\.html$/, '') === registration.scope) {
     event.respondWith(find('./'));
-    event.waitUntil(Deliveries.shelf.then(bringPage).catch(() => {}));  // as the host has it by now
-  } else if (/\.[\da-f]{8}\.(?!bin)\w+$/.test(address)) event.respondWith(find(address));
+    event.waitUntil(Deliveries.shelf.then(shelf => bringPage(shelf, async () => scriptIn(await textAt(shelf, './')))).catch(() => {}));
+  } else if (request.cache !== 'reload' && /\.[\da-f]{8}\.(?!bin)\w+$/.test(address)) event.respondWith(find(address));
 });

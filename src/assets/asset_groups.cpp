@@ -165,11 +165,15 @@ void AssetGroups::load(const Ids& ids, const Ids& mayCome, Loaded loaded, Spinne
 }
 
 void AssetGroups::loadGroup(std::string_view type, Loaded loaded, Spinner spinner) {
-    const Ids ids = prepareList(type), mayCome = type == TYPE_MAP ? besideTheMap() : Ids();
+    Ids ids = prepareList(type), mayCome = type == TYPE_MAP ? besideTheMap() : Ids();
     if (ids.size() > FLUSHING_THRESHOLD) context_.log->info(".loadList: load list is larger than flushing threshold", this);
     if (context_.metaData && context_.metaData->getConstantsBoolean("c_flush_assets")) {
         for (const Ids& list : {ids, mayCome}) flushQueue_.insert(flushQueue_.end(), list.begin(), list.end());
         checkFlushing();
+    }
+    if (type == TYPE_MAP && game.titleCoversMap()) {  // until all of them show
+        mayCome.insert(mayCome.begin(), ids.begin(), ids.end());
+        ids.clear();
     }
     load(ids, mayCome, std::move(loaded), spinner);
 }

@@ -21,6 +21,7 @@
 #include "map/locations.h"
 #include "map/map_event_handler.h"
 #include "map/map_view.h"
+#include "platform/pictures.h"
 #include "platform/window.h"
 #include "reel/anim_control.h"
 #include "reel/events.h"
@@ -180,9 +181,8 @@ void StartFlow::mapShown() {
 void StartFlow::finishOnceWhole() {
     constexpr std::int64_t patience = 30000;
     context_.systemContext.startupSeq->progress();
-    const bool waits = context_.platform->time->sinceStart() - mapShownAt_ < patience;
-    if (waits && !context_.platform->window->drewAll())
-        return void(context_.clock->schedule(needed<&StartFlow::finishOnceWhole>(), 0));
+    const bool waits = context_.platform->time->sinceStart() - mapShownAt_ < patience && !platform::picturesAreLate();
+    if (waits && !context_.platform->window->drewAll()) return void(context_.clock->schedule(needed<&StartFlow::finishOnceWhole>(), 0));
     titleShows_ = nullptr;
     finish();
 }

@@ -12,6 +12,7 @@ EM_JS(void, unpackWith, (const char* program, std::size_t size), { Pictures.unpa
 EM_JS(int, screenShowsHalf, (), { return Pictures.half; });
 EM_JS(int, pictureIsUnpacked, (int file, int half), { return Pictures.here(file, half); });
 EM_JS(int, unpackedSize, (int file), { return Pictures.size(file); });
+EM_JS(int, someAreLate, (), { return Package.isLate(); });
 EM_JS(void, takePicture, (int file, std::uint32_t* to), { Pictures.take(file, to); });
 
 }  // namespace
@@ -66,5 +67,7 @@ std::shared_ptr<stage::Pixels> comingAtlas(const Files&, const std::string& name
 }
 
 bool pictureIsHere(const Files&, const std::string& name) { return pictureIsUnpacked(PageFiles::find(name), screenShowsHalf()) != 0; }
+
+bool picturesAreLate() { return someAreLate() != 0; }
 
 }  // namespace platform

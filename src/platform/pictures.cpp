@@ -21,4 +21,6 @@ std::shared_ptr<stage::Pixels> comingAtlas(const Files& files, const std::string
 
 bool pictureIsHere(const Files& files, const std::string& name) { return files.here(name); }
 
+bool picturesAreLate() { return false; }
+
 }  // namespace platform

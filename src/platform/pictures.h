@@ -15,5 +15,6 @@ stage::Picture comingPicture(const Files& files, const std::string& name, int wi
 std::shared_ptr<stage::Pixels> comingAtlas(const Files& files, const std::string& name, int width, int height);
 // Whether it can be read without holding up the game: `Files::here` for pictures.
 bool pictureIsHere(const Files& files, const std::string& name);
+bool picturesAreLate();  // nobody should wait any longer for all of them: they show when they come
 
 }  // namespace platform

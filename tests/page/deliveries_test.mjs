@@ -14,8 +14,8 @@ const pieces = [0, 100000, 100001].map((from, i, all) => {
   return {size: part.length, checksum: sum(part)};
 });
 
-// Each request gets the next answer, and the last one again and again.
-async function visit(answers, use) {
+// Each request gets the next answer, and the last one again and again. `shelf` is what the browser keeps for good.
+async function visit(answers, use, shelf = new Map()) {
   const asked = [];
   const server = createServer((request, response) => {
     const from = Number(/bytes=(\d+)-/.exec(request.headers.range)?.[1] ?? 0);
@@ -28,6 +28,11 @@ async function visit(answers, use) {
     AbortController, Response, Uint8Array, Int32Array, Promise, Error, Object, console: {warn() {}},
     setTimeout: (call, milliseconds) => setTimeout(call, milliseconds / quicker), clearTimeout,
     addEventListener: (name, call) => listeners[name] = call,
+    Date: {now: () => Date.now() * quicker},
+    caches: {open: async () => ({
+      match: async address => shelf.get(address)?.clone(),
+      put: async (address, answer) => shelf.set(address, answer),
+    })},
     fetch: async (address, options) => {
       if (options.cache === 'force-cache' && errors.has(address)) return errors.get(address)();
       const answer = await fetch(`http://127.0.0.1:${server.address().port}/${address}`, options);
@@ -94,6 +99,24 @@ for (const [what, answer] of Object.entries({
 }))
   test(`what ${what} is given up`, () => visit([answer], async deliveries =>
     assert.equal(await deliveries.bring('a', pieces, 0).ended, false)));
+
+test('what has come by the end of a visit stays', async () => {
+  const shelf = new Map();
+  await visit([response => {
+    response.write(bytes.subarray(0, 60000));
+    setTimeout(() => response.write(bytes.subarray(60000, 120000)), 600);
+  }], async deliveries => {
+    deliveries.bring('a', pieces, 2);
+    while (!shelf.size) await new Promise(setImmediate);
+  }, shelf);
+  await visit([resuming], async (deliveries, asked) => {
+    assert(await deliveries.bring('a', pieces, 0).ended);
+    assert.deepEqual(asked.map(({from}) => from), [120000]);
+  }, shelf);
+});
+
+test('what nobody waits for holds up nothing', () => visit([says(503)], async deliveries =>
+  assert.equal(await deliveries.bring('a', pieces, 2).ended, false)));
 
 test('whom somebody waits for overtakes', () => visit([
   response => {

@@ -57,26 +57,39 @@ const index = String(await read('index.html')), [script] = /package\.[\da-f]{8}\
 const [listed] = /(?<=const listed = ).*(?=;)/.exec(text), {program, packs, ...more} = JSON.parse(listed);
 export const old = {script, program, packs};
 
-// The script, program and packs of the new version are the old ones, under other names. All have their old sizes, but for the program.
-export const files = new Map();
-const add = (name, bytes) => {
-  files.set(`/${name}`, Buffer.from(bytes));
-  return name;
-};
-async function makeNext() {
-  const renamed = packs.map(async ({address, files}, i) => ({address: add(`files/pack.0000000${i}.bin`, await read(address)), files}));
-  const bytes = Buffer.concat([await read(program.address), Buffer.alloc(1)]), size = bytes.length, checksum = sumOf(bytes);
-  const address = add(`files/game.wasm.${checksum}.bin`, bytes);
-  const next = {packs: await Promise.all(renamed), program: {...program, size, checksum, address}};
-  const nextText = text.replace(listed, () => JSON.stringify({...next, ...more}));
-  next.script = add(`package.${sumOf(nextText)}.js`, nextText);
-  for (const [name, bytes] of [['index.html', index], ['/worker.js', String(await read('worker.js'))]])
-    files.set(name, Buffer.from(bytes.replaceAll(script, next.script)));
-  return next;
+// A later version: a longer program, other sounds, and packs of other names. `files` has all that is new there.
+export async function makeVersion(number) {
+  const files = new Map(), tail = Buffer.alloc(1, number);
+  const add = (name, bytes) => {
+    files.set(name, Buffer.from(bytes));
+    return name.slice(1);
+  };
+  const renamed = packs.map(async ({address, files}, i) => ({address: add(`/files/pack.${number}000000${i}.bin`, await read(address)), files}));
+  const later = {packs: await Promise.all(renamed)}, sounds = later.packs.at(-1), bytes = await read(packs.at(-1).address), parts = [];
+  let at = 0;
+  sounds.files = sounds.files.replace(/^(\S+) (\d+) \S+$/gm, (line, name, size) => {
+    let part = Buffer.from(bytes.subarray(at, at += Number(size)));
+    if (part[0] === 0x1f) part[4] = number + 1;  // a gzip file tells its time there
+    else part = Buffer.concat([part, tail]);
+    parts.push(part);
+    add(`/files/${name}.${sumOf(part)}.bin`, part);
+    return `${name} ${part.length} ${sumOf(part)}`;
+  });
+  add(`/${sounds.address}`, Buffer.concat(parts));
+  const longer = Buffer.concat([await read(program.address), tail]), checksum = sumOf(longer);
+  later.program = {...program, size: longer.length, checksum, address: add(`/files/game.wasm.${checksum}.bin`, longer)};
+  const laterText = text.replace(listed, () => JSON.stringify({...more, ...later}));
+  later.script = add(`/package.${sumOf(laterText)}.js`, laterText);
+  const sizeOfScript = new RegExp(`(?<=size: |${script}":)${Buffer.byteLength(text)}`);
+  for (const [name, page] of [['index.html', index], ['/worker.js', String(await read('worker.js'))]])
+    files.set(name, Buffer.from(page.replace(sizeOfScript, Buffer.byteLength(laterText)).replaceAll(script, later.script)));
+  return {...later, files};
 }
-export const next = await makeNext();
+export const next = await makeVersion(0);
 // What the host does that has it, and may have lost all else that is no page.
-export const hasNext = (name, response) => files.has(name) && Boolean(response.setHeader('Cache-Control', 'no-store').end(files.get(name)));
+export const has = ({files}) => (name, response) =>
+  files.has(name) && Boolean(response.setHeader('Cache-Control', 'no-store').end(files.get(name)));
+export const hasNext = has(next);
 export const hasOnlyNext = (name, response) => hasNext(name, response) || name.startsWith('/files/') && Boolean(isGone(response));
 export const isOpen = (page, {script}) => page.evaluate(name => ownScript === name, script);
 export const opens = (page, {script}) => page.waitForFunction(name => typeof ownScript === 'string' && ownScript === name, {}, script);

@@ -2,7 +2,7 @@
 import assert from 'node:assert';
 import {after, before, describe, test} from 'node:test';
 import {Browser, desktop} from './browser.mjs';
-import {files, forEver, hasOnlyNext, isGone, isOpen, keeps, next, old, open, opens, started} from './hosts.mjs';
+import {forEver, hasNext, hasOnlyNext, host, isGone, isOpen, keeps, next, old, open, saveData, started} from './hosts.mjs';
 
 // What a host may say in place of a file. The browser keeps all of that.
 const welcomes = response => response.writeHead(200, {...forEver, 'Content-Type': 'text/html'}).end('<!doctype html>Welcome!');
@@ -54,7 +54,7 @@ test('Whoever comes back is at his map at once, whatever the host does', async t
   const cut = (response, bytes) => response.end(half(bytes)), stuck = (response, bytes) => response.write(half(bytes));
   const lacks = (part, answer) => (name, response) => {  // the new version is there, but for that
     if (!name.endsWith(part)) return hasOnlyNext(name, response);
-    answer(response, files.get(name));
+    answer(response, next.files.get(name));
     return true;
   };
   let errs = () => false;
@@ -80,30 +80,50 @@ test('Whoever comes back is at his map at once, whatever the host does', async t
         await started(page, 20000);
         assert(await isOpen(page, old));
       });
-    await t.test('and in the new version once it is whole', async () => {
-      errs = hasOnlyNext;
+    await t.test('and the new version is there by the second visit', async () => {
+      errs = hasNext;
       site.hangUp();
       await page.reload({waitUntil: 'domcontentloaded'});
-      await opens(page, next);
+      await page.waitForFunction(() => hasNext(), {polling: 200});
+      await page.reload({waitUntil: 'domcontentloaded'});
       await started(page, 20000);
+      assert(await isOpen(page, next));
     });
   });
 });
 
-test('The map opens without a picture that doesn\'t come', () => {
+test('The map opens without a picture that doesn\'t come, and shows it once it does', async () => {
   let isSilent = false;
-  return open(browser, () => isSilent, '', async page => {
+  const site = await host(() => isSilent), panel = 'deploy_ipad1/images/img_map_6.png';
+  try {
+    const page = await browser.play(site.address, `
+      wait startup_finished 60000
+      raise skip_tutorials
+      console unlock until 25
+      wait 1000`, saveData);
+    await page.goto(site.address);
     await keeps(page);
     await page.evaluate(async () => {  // only what every version needs stays
       const shelf = await caches.open('zestoria');
       for (const {url} of await shelf.keys())
         if (/files\/(?!pack)/.test(url)) await shelf.delete(url);
     });
-    const browser = await page.createCDPSession();
-    await browser.send('Network.clearBrowserCache');
-    await browser.send('Emulation.setCPUThrottlingRate', {rate: 8});  // on a slow phone the map draws more before it shows
+    await (await page.createCDPSession()).send('Network.clearBrowserCache');
     isSilent = true;
     await page.reload({waitUntil: 'domcontentloaded'});
     await started(page, 20000);
-  });
+    const shows = page.evaluate(name => new Promise(done => {
+      const {take} = Pictures;
+      Pictures.take = (file, to) => {
+        take(file, to);
+        if (file === Package.find(name)) done();
+      };
+    }), panel);
+    isSilent = false;
+    site.hangUp();
+    await shows;
+    await page.close();
+  } finally {
+    site.close();
+  }
 });
