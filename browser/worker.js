@@ -4,7 +4,7 @@
 // stays until no page of an earlier version is open.
 const ownScript = 'package.js';
 
-const scriptIn = page => /package\.[\da-f]{8}\.js/.exec(page)?.[0];
+const scriptIn = page => /'(package\.[\da-f]{8}\.js)'.*<\/script>/s.exec(page)?.[1];  // none in half a page
 const listedIn = script => JSON.parse(/const listed = (.*);/.exec(script)[1]);  // what browser/package.js needs
 const filesIn = lines => Array.from(lines.matchAll(/^(\S+) (\d+) (\S+)$/gm), ([, name, size, checksum]) =>
   ({name, size: +size, checksum, address: `files/${name}.${checksum}.bin`}));
@@ -57,8 +57,8 @@ async function bringSeen(shelf, files) {
 // As the host has it by now, with what it adds. It may have another one, or a page of its own there.
 async function bringPage(shelf, findScript) {
   const answer = await fetch('./', {cache: 'no-cache', signal: AbortSignal.timeout?.(30000)}), text = await answer.text();
-  const script = scriptIn(text), isWhole = script && text.slice(text.lastIndexOf(script)).includes('</script>');
-  if (!answer.ok || !isWhole || (await findScript() ?? script) !== script) throw new Error('The host has another page, or half of it');
+  const script = scriptIn(text);
+  if (!answer.ok || !script || (await findScript() ?? script) !== script) throw new Error('The host has another page, or half of it');
   const headers = new Headers(answer.headers);
   headers.delete('Vary');  // it is for all requests
   await shelf.put('./', new Response(text, {headers}));

@@ -20,9 +20,9 @@ const hasStars = `
 // What else befalls the host, or the browser, as the new version comes. Each may give an answer in its place.
 const differs = (name, response) => void response.setHeader('Vary', 'User-Agent');
 const lacksAPack = ({packs}) => (name, response) => name === `/${packs.at(-1).address}` && Boolean(response.writeHead(503).end());
-const isHalfOld = () => {
-  let times = 0;
-  return name => name === 'index.html' && ++times % 2 === 1 ? 'old' : false;
+const isHalfDone = ({files}) => {
+  const page = files.get('index.html'), answers = [() => 'old', response => Boolean(response.end(page.subarray(0, page.length / 2)))];
+  return (name, response) => name === 'index.html' && answers.length > 0 && answers.shift()(response);
 };
 const cuts = ({files}) => {
   const cut = new Set();
@@ -76,7 +76,7 @@ test('Whoever comes back opens what he has, and the new version the next time, a
       ['the host answers each browser in its own way', () => differs],
       ['it never gives one of the packs', lacksAPack],
       ['it breaks each line', cuts],
-      ['it has the old page in half of its places', isHalfOld],
+      ['it has the old page, and then half of the new one', isHalfDone],
       ['the browser ends the worker', endsWorker],
       ['the browser has room for one version only', () => () => false, fillDisk],
       ['all that the browser keeps is damaged', () => () => false, damageShelf],
