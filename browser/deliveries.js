@@ -27,14 +27,14 @@ const Deliveries = (() => {
     kept = null;          // ends when the browser has it for good
     at = 0;               // the end of what is here
     #next = 0; #from = 0;  // the piece that comes now
-    #running = null; #rests = false; #alarm = 0; #pause = 0; #vain = 0; #damaged = false; #packed = false;
+    #running = null; #rests = false; #alarm = 0; #pause = 0; #vain = 0; #damages = 0; #damaged = false; #packed = false;
     #receives = false;     // from the host
     #interrupted = false;  // since somebody waits for something else
     #asksHost = false;     // and not the browser, which keeps errors, too
 
     // `pieces` lie there one after the other, each with its size and checksum. `arrived` gets each as soon as all of it is here. `moved` is
-    // called whenever something has come. Where the host doesn't have it, `insists` tells whether to try again. `ended` tells whether all
-    // of it is in `bytes`.
+    // called whenever something has come. Where the host doesn't have it, or only something else, `insists` tells whether to try again.
+    // `ended` tells whether all of it is in `bytes`.
     constructor(address, pieces, rank, arrived = () => {}) {
       Object.assign(this, {address, pieces, rank, arrived, moved() {}, insists: async () => false});
       this.size = pieces.reduce((sum, {size}) => sum + size, 0);
@@ -78,7 +78,8 @@ const Deliveries = (() => {
     }
     async #fail(error, before) {
       if (error.isGone && this.at > before) this.#dropPiece();  // a page of the host lies in it
-      if (error.isGone && this.#asksHost && !await this.insists()) return this.#finish(false);
+      const isInVain = error.isDamaged ? this.#damages > 1 : error.isGone && this.#asksHost;
+      if (isInVain && !await this.insists(error)) return this.#finish(false);
       this.#vain = this.at <= before ? this.#vain + 1 : 0;
       if (this.rank === 2 && this.#vain > 3) return this.#finish(false);  // nobody waits for it, but others may come behind it
       this.#asksHost = this.at <= before;  // nothing came: the browser may have kept an error
@@ -111,7 +112,8 @@ const Deliveries = (() => {
         // The rest of something packed would come unpacked, which takes longer than all of it.
         const headers = this.at && !this.#packed ? {Range: `bytes=${this.at}-`} : {};
         const answer = await fetch(this.address, {signal: stop.signal, cache: this.#asksHost ? 'reload' : 'force-cache', headers});
-        if ([403, 404, 410, 416].includes(answer.status)) throw gone(answer.status);  // some hosts say that it is forbidden
+        if (answer.status === 416) throw this.#dropPiece();  // what the host has is shorter
+        if ([403, 404, 410].includes(answer.status)) throw gone(answer.status);  // some hosts say that it is forbidden
         if (!answer.ok) throw new Error(answer.status);
         this.#packed = answer.headers.has('Content-Encoding');
         resumes ||= answer.headers.get('Accept-Ranges') === 'bytes';
@@ -158,8 +160,9 @@ const Deliveries = (() => {
     }
     #dropPiece() {  // it comes anew
       this.#damaged ||= this.at > this.#from;
+      ++this.#damages;
       this.at = this.#from;
-      return new Error('damaged');
+      return Object.assign(new Error('damaged'), {isDamaged: true});
     }
   }
 

@@ -88,9 +88,12 @@ const Package = (() => {
   }
   // Into the browser's keeping, one by one. Fonts are for letters that few players ever see.
   async function bringTheRest() {
-    for (const file of files) {
+    const rest = files.filter(({bytes, name}) => !bytes && !name.startsWith('fonts/'));
+    const {quota, usage} = await navigator.storage?.estimate() ?? {};
+    if (quota - usage < 2 * sizeOf(rest)) return;  // progress needs room, too
+    for (const file of rest) {
       if (isFull) return;
-      if (file.bytes || file.delivery || file.name.startsWith('fonts/')) continue;
+      if (file.bytes || file.delivery) continue;
       file.delivery = Deliveries.bring(file.address, [file], AHEAD);
       await file.delivery.ended;
       file.delivery = null;  // whoever wants it finds it there

@@ -147,7 +147,7 @@ const Page = (() => {
     let script = await Package.unpacked('program.js');  // game.js, as the package has it
     const bring = () => fetch('game.js').then(answer => answer.ok && answer.text()).catch(() => '');
     while (!(script ||= await bring())) await pause(1000);
-    runScript(script);
+    runScript({text: script});
   }
 
   // A phone that is short of memory takes the graphics card away. Before the program draws, it only needs another canvas.

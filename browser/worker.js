@@ -55,13 +55,16 @@ async function bringSeen(shelf, files) {
     if (!waiting.size && kept.includes(`/${file.name}.`) && !kept.includes(file.address)) await bring(file.address, [file]);
 }
 // As the host has it by now, with what it adds. It may have another one, or a page of its own there.
-async function bringPage(shelf, findScript) {
-  const answer = await fetch('./', {cache: 'no-cache', signal: AbortSignal.timeout?.(30000)}), text = await answer.text();
-  const script = scriptIn(text);
+async function findPage(findScript) {
+  const ask = address => fetch(address, {cache: 'no-cache', signal: AbortSignal.timeout?.(30000)});
+  let answer = await ask('./');
+  if (!answer.ok) answer = await ask('index.html');  // some hosts have no page for a folder
+  const text = await answer.text(), script = scriptIn(text);
   if (!answer.ok || !script || (await findScript() ?? script) !== script) throw new Error('The host has another page, or half of it');
   const headers = new Headers(answer.headers);
   headers.delete('Vary');  // it is for all requests
-  await shelf.put('./', new Response(text, {headers}));
+  headers.set('Found', Date.now());
+  return new Response(text, {headers});
 }
 async function remove(shelf, isSpare) {
   for (const {url} of await shelf.keys())
@@ -75,28 +78,37 @@ addEventListener('install', event => event.waitUntil((async () => {
   const shelf = await Deliveries.shelf, old = await findOld(shelf).catch(() => new Map());
   const bringOwn = address => bring(address, [{size: own[address], checksum: address.split('.').at(-2)}]);
   const script = new TextDecoder().decode(await bringOwn(ownScript)), {program, packs, others} = listedIn(script);
-  for (const address in own) await bringOwn(address);
+  for (const address in own) await bringOwn(address).catch(() => {});  // no visit fails for a picture
   if (!await shelf.match(`game.${program.checksum}.wasm`)) await bring(program.address, [program]);
   for (const pack of packs) await bringPack(shelf, pack, old);
   await bringSeen(shelf, filesIn(others)).catch(() => {});
+  const page = await findPage(() => ownScript);
   for (const isSpare of [url => /\/files\/(?!pack\.|game\.wasm)/.test(url), isForeign(script)]) {
     if (!waiting.size) break;
     await remove(shelf, isSpare);
     for (const [address, answer] of waiting) await shelf.put(address, answer.clone()).then(() => waiting.delete(address), () => {});
   }
   if (waiting.size) throw new Error('There is no room for this version');
-  await bringPage(shelf, () => ownScript);
+  await shelf.put('./', page);
 })()));
 
 addEventListener('activate', () => Deliveries.shelf.then(async shelf => {
   if (!registration.installing) await remove(shelf, isForeign(await textAt(shelf, ownScript)));  // else the next one clears up
 }));
 
+// As the host has it by now. Whom it has sent elsewhere for a week goes there the next time: the site has moved.
+async function look() {
+  const shelf = await Deliveries.shelf, page = await findPage(async () => scriptIn(await textAt(shelf, './'))).catch(() => null);
+  if (page) return shelf.put('./', page);
+  const {headers} = await shelf.match('./'), {type} = await fetch('./', {cache: 'no-cache', redirect: 'manual'});
+  if (type === 'opaqueredirect' && Date.now() - headers.get('Found') > 7 * 24 * 60 * 60 * 1000) await shelf.delete('./');
+}
+
 addEventListener('fetch', event => {
   const {request} = event, address = request.url.replace(/[?#].*/, '');
   const find = async what => await (await Deliveries.shelf)?.match(what).catch(() => null) ?? fetch(request);
   if (request.mode === 'navigate' && address.replace(/index\.html$/, '') === registration.scope) {
     event.respondWith(find('./'));
-    event.waitUntil(Deliveries.shelf.then(shelf => bringPage(shelf, async () => scriptIn(await textAt(shelf, './')))).catch(() => {}));
+    event.waitUntil(look().catch(() => {}));
   } else if (request.cache !== 'reload' && /\.[\da-f]{8}\.(?!bin)\w+$/.test(address)) event.respondWith(find(address));
 });
