@@ -82,7 +82,8 @@ test('Whoever comes back opens what he has, and the new version the next time, a
       ['all that the browser keeps is damaged', () => () => false, damageShelf],
     ])
       await t.test(what, async () => {
-        const after = await makeVersion(number++), gives = has(after), gaveBefore = before === old ? () => false : has(before), act = fault(after);
+        const after = await makeVersion(number++), act = fault(after);
+        const gives = has(after), gaveBefore = before === old ? () => false : has(before);
         const makeGood = await prepare?.(page);
         errs = async (name, response) => {
           const answer = await act(name, response, page);
