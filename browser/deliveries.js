@@ -112,7 +112,7 @@ const Deliveries = (() => {
         // The rest of something packed would come unpacked, which takes longer than all of it.
         const headers = this.at && !this.#packed ? {Range: `bytes=${this.at}-`} : {};
         const answer = await fetch(this.address, {signal: stop.signal, cache: this.#asksHost ? 'reload' : 'force-cache', headers});
-        if (answer.status === 416) throw this.#dropPiece();  // what the host has is shorter
+        if (answer.status === 416) throw this.#dropPiece();
         if ([403, 404, 410].includes(answer.status)) throw gone(answer.status);  // some hosts say that it is forbidden
         if (!answer.ok) throw new Error(answer.status);
         this.#packed = answer.headers.has('Content-Encoding');
@@ -130,14 +130,15 @@ const Deliveries = (() => {
           this.#keep();
           keepsNext = Date.now() + keepsPart;
         }
-        if (!this.#isWhole) throw this.at > before ? new Error('cut short') : gone('nothing came');
+        if (this.#isWhole) return this.#keep();
+        if (this.at > before) throw new Error('cut short');
+        throw before && !isPage ? this.#dropPiece() : gone('nothing came');  // what the host has may be shorter
       } catch (error) {
         throw isPage ? gone('a page of the host stood in its place') : error;
       } finally {
         clearTimeout(watch);
         this.#receives = false;
       }
-      this.#keep();
     }
     #keep() {
       const {answer} = this;

@@ -1,5 +1,6 @@
 // Hosts that err for a while, or for good: the game starts as soon as it can, in an earlier version if need be.
 import assert from 'node:assert';
+import {readFileSync} from 'node:fs';
 import {after, before, describe, test} from 'node:test';
 import {Browser, desktop} from './browser.mjs';
 import {forEver, hasNext, hasOnlyNext, host, isGone, isOpen, keeps, next, old, open, saveData, started} from './hosts.mjs';
@@ -18,6 +19,8 @@ const once = (file, answer) => {
 const asText = (name, response) => {
   if (name.endsWith('.js')) response.setHeader('Content-Type', 'text/plain').setHeader('X-Content-Type-Options', 'nosniff');
 };
+const changesScripts = change => (name, response) =>
+  name.startsWith('/package.') && Boolean(response.end(change(String(readFileSync(`build/browser/site${name}`)))));
 const onlyOwnScripts = (name, response) => {
   response.setHeader('Content-Security-Policy', "script-src 'self' 'unsafe-inline' 'unsafe-eval'");
 };
@@ -39,6 +42,8 @@ describe('The game starts though', () => {
     ['the host\'s page came in place of a script', once(/package/, welcomes)],
     ['the host takes no script for one', asText],
     ['the host allows only scripts of its own', onlyOwnScripts],
+    ['the host adds to scripts', changesScripts(text => `${text}\n// Served with love`)],
+    ['the host shortens scripts', changesScripts(text => text.replace(/^ *\/\/.*\n/gm, ''))],
     ['the last script comes late', once(/game.*js/, isGone)],
     ['the program comes late', once(/game\.wasm/, isGone)],
     ['the host\'s page came in place of the program', once(/game\.wasm/, welcomes)],
@@ -88,6 +93,20 @@ test('Whoever comes back is at his map at once, whatever the host does', async t
       await page.reload({waitUntil: 'domcontentloaded'});
       await started(page, 20000);
       assert(await isOpen(page, next));
+    });
+    await t.test('unless it has sent him elsewhere for a week', async () => {
+      const other = await host((name, response) => Boolean(response.setHeader('Content-Type', 'text/html').end('Here we are now')));
+      errs = (name, response) => response.writeHead(301, {Location: other.address}).end();
+      await page.evaluate(async () => {
+        const shelf = await caches.open('zestoria'), text = await (await shelf.match('./')).text();
+        await shelf.put('./', new Response(text, {headers: {'Content-Type': 'text/html', Found: 0}}));
+      });
+      await page.reload({waitUntil: 'domcontentloaded'});
+      await started(page, 20000);
+      await page.waitForFunction(async () => !await caches.match('./'), {polling: 200});
+      await page.reload();
+      assert.equal(page.url(), other.address);
+      other.close();
     });
   });
 });

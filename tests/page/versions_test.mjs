@@ -60,6 +60,12 @@ const endsWorker = ({program}) => {
   };
 };
 
+const lacksAPicture = ({files}) => {
+  for (const name of ['index.html', '/worker.js'])
+    files.set(name, Buffer.from(String(files.get(name)).replace(/icon\.[\da-f]{8}/g, 'icon.00000000')));
+  return () => false;
+};
+
 let browser;
 before(async () => browser = await Browser.open(desktop));
 after(() => browser.close());
@@ -75,6 +81,7 @@ test('Whoever comes back opens what he has, and the new version the next time, a
     for (const [what, fault, prepare] of [
       ['the host answers each browser in its own way', () => differs],
       ['it never gives one of the packs', lacksAPack],
+      ['it has lost a picture of the page', lacksAPicture],
       ['it breaks each line', cuts],
       ['it has the old page, and then half of the new one', isHalfDone],
       ['the browser ends the worker', endsWorker],
