@@ -8,7 +8,7 @@ import {test} from 'node:test';
 import {Player} from './players.mjs';
 import {serve} from './serve.mjs';
 
-const commands = readFileSync('site/README.md', 'utf8').split('\n').filter(line => line.startsWith('    '));
+const [putBack] = /rm -f players.*/.exec(readFileSync('site/README.md', 'utf8'));
 
 test('After copies, ends of all kinds and moves everybody has his last win', async () => {
   const home = mkdtempSync(join(tmpdir(), 'zestoria-kept-')), players = [];
@@ -31,7 +31,6 @@ test('After copies, ends of all kinds and moves everybody has his last win', asy
     const coins = (await all(player => player.ask([{action: 'player.getScalars', args: {}}]))).map(result => result.ps_softCash);
     assert.deepEqual([...new Set(coins)], [count], when);
   };
-  const follow = words => execFileSync('bash', ['-c', commands.find(line => line.includes(words))], {cwd: folder});
   const move = () => {
     const next = join(home, `${++moves}`), files = readdirSync(folder).filter(name => name.startsWith('players.db'));
     mkdirSync(next);
@@ -43,10 +42,10 @@ test('After copies, ends of all kinds and moves everybody has his last win', asy
     mkdirSync(folder);
     await open();
     while (players.length < 30) players.push(await new Player(server.address).enter());
-    const nights = 3, copy = join(folder, 'copy.db');
+    const nights = 3, copies = join(folder, 'copies');
     while (wins < nights) {
       await win();
-      follow('VACUUM INTO');
+      execFileSync('site/copy', [folder]);
     }
 
     for (const signal of ['SIGTERM', 'SIGINT', 'SIGKILL']) {
@@ -60,8 +59,8 @@ test('After copies, ends of all kinds and moves everybody has his last win', asy
 
     await win();
     await server.close('SIGKILL');
-    renameSync(copy, join(folder, 'copy.db'));
-    follow('cp copy.db');
+    renameSync(copies, join(folder, 'copies'));
+    execFileSync('bash', ['-c', putBack.replace('Monday', '*')], {cwd: folder});
     await open();
     await has(nights, 'the copy');
     assert.ok(!readdirSync(folder).some(name => name.includes('damaged')));
