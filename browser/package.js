@@ -22,7 +22,14 @@ const Package = (() => {
   //   isLost     it can't be had
   //   isLate     whoever comes back has waited long enough for it: the map opens rather with a hole than later
   //   mayWait    nobody needs to ask for it yet: it is a sound, and the packs aren't here
-  const files = [...packs.flatMap(pack => pack.files), ...read(listed.others)];
+  // Each language has its texts in a file of its own. Of them only the player's are here, and the English ones, which stand in for all that
+  // another language lacks.
+  const everything = [...packs.flatMap(pack => pack.files), ...read(listed.others)];
+  const isTextIn = (name, language) => name.startsWith(`patches/strings_${language.split(/[-_]/)[0].toLowerCase()}_`);
+  const textsIn = language => everything.find(({name}) => isTextIn(name, language));
+  const language = (Words.language ? [Words.language] : navigator.languages).find(textsIn) ?? 'en', ownTexts = textsIn(language);
+  const isForeign = file => file.name.startsWith('patches/strings_') && file !== ownTexts && !forStart.files.includes(file);
+  const files = everything.filter(file => !isForeign(file));
   for (const file of files) file.mayWait = file.name.endsWith('.mp3');
   const numbers = new Map(files.map(({name}, i) => [name, i]));
   const folders = new Set(files.flatMap(({name}) => [...name.matchAll(/\//g)].map(({index}) => name.slice(0, index))));
@@ -86,6 +93,13 @@ const Package = (() => {
     for (const file of files) if (file.delivery === pack) file.delivery = null;
     await Promise.all(files.map(file => file.bytes || want(file, rank)));
   }
+  // Who comes back without a line, and speaks another language than before, plays in English.
+  async function bringTexts() {
+    if (forStart.files.includes(ownTexts)) return;
+    const isHere = want(ownTexts, WANTED), late = new Promise(done => setTimeout(done, 2000));
+    await (serviceWorker?.controller ? Promise.race([isHere, late]) : isHere);
+    if (!ownTexts.bytes) numbers.delete(ownTexts.name);
+  }
   // Into the browser's keeping, one by one. Fonts are for letters that few players ever see.
   async function bringTheRest() {
     const rest = files.filter(({bytes, name}) => !bytes && !name.startsWith('fonts/'));
@@ -147,13 +161,13 @@ const Package = (() => {
 
   const compiled = compileKept().catch(() => null).then(kept => kept ?? compileComing());
   const shown = files.filter(({shownAt}) => shownAt).map(file => want(file, WANTED));
-  const start = Promise.all([bringPack(forStart, WANTED), ...shown]), map = bringPack(forMap, SOON);
+  const start = Promise.all([bringPack(forStart, WANTED), bringTexts(), ...shown]), map = bringPack(forMap, SOON);
   const kitchen = map.then(() => bringPack(forKitchen, SOON));  // while the game builds the map
   const nextLevels = serviceWorker?.controller && bringPack(forNextLevels, SOON);  // who comes back has it, and more of the map
 
   return {
     // For the page. The program may begin when `start` has ended.
-    start, compiled,
+    start, compiled, language,
     loaded() {  // the share of what it needs until then
       const here = sizeOf(forStart.files.filter(({bytes}) => bytes)) + (coming?.at ?? 0);
       return here / (sizeOf(forStart.files) + program.size);
@@ -173,7 +187,7 @@ const Package = (() => {
     async makeRoom() {
       isFull = true;
       const shelf = await Deliveries.shelf, all = await shelf?.keys() ?? [];
-      const spare = all.filter(({url}) => /\/files\/(?!pack\.|game\.wasm)/.test(url));
+      const spare = all.filter(({url}) => /\/files\/(?!pack\.|game\.wasm|strings_)/.test(url));
       if (shelf && !spare.length) {
         shelf.put = async () => { throw new Error('Progress needs the room'); };  // else half of it came back
         serviceWorker?.getRegistration().then(registration => registration?.unregister()).catch(() => {});  // the next visit is like the first

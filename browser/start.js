@@ -25,7 +25,7 @@ const Page = (() => {
       device: !finger ? 'web' : isSite() || host?.hasAttribute('data-world') ? 'webtouch' : 'desktop',
       size: [Math.max(320, clientWidth), Math.max(200, clientHeight)].map(side => Math.min(side, 8192)).join('x'),
       server: server && new URL(server, location).href,
-      language: Words.language,
+      language: Package.language,
     };
     for (const [word, value] of address)
       if (forDevelopers && word !== 'language') all[word] = value;

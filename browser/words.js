@@ -27,34 +27,34 @@ var Words = (function () {
     es: {
       cannotRun: 'El juego no funciona en este navegador. Actualízalo o abre la página en otro.',
       noPicture: 'Este navegador no puede dibujar el juego. Activa la aceleración por hardware o abre la página en otro.',
-      offline: 'No se puede llegar a la cocina. Seguirá sola en cuanto vuelva la conexión.',
-      running: 'El juego está abierto en otra pestaña. Ciérralo allí y seguirá aquí.',
-      taken: 'El juego ha seguido en otra pestaña. Toca para volver a jugar aquí.',
-      nothingKept: 'Este navegador no guarda nada de esta página: tu progreso termina con ella. Toca para jugar.',
+      offline: 'No se puede llegar a la cocina. El juego sigue solo en cuanto vuelva la conexión.',
+      running: 'El juego está abierto en otra pestaña. Ciérralo allá y sigue aquí.',
+      taken: 'El juego siguió en otra pestaña. Toca para volver a jugar aquí.',
+      nothingKept: 'Este navegador no guarda nada de esta página: al cerrarla, pierdes tu progreso. Toca para jugar.',
       notKept: 'Tu progreso no se puede guardar ahora. Libera espacio en este dispositivo y se guardará.',
-      stopped: 'Lo sentimos, algo ha fallado. Toca para seguir donde estabas.',
+      stopped: 'Perdón, algo salió mal. Toca para seguir donde estabas.',
       left: '¡Hasta pronto! Toca para volver a jugar.'
     },
     fr: {
       cannotRun: 'Le jeu ne fonctionne pas dans ce navigateur. Mets-le à jour ou ouvre la page dans un autre.',
-      noPicture: 'Ce navigateur ne peut pas dessiner le jeu. Active l\'accélération matérielle ou ouvre la page dans un autre.',
+      noPicture: 'Ce navigateur ne peut pas afficher le jeu. Active l\'accélération matérielle ou ouvre la page dans un autre.',
       offline: 'La cuisine est injoignable. Le jeu reprendra tout seul dès que la connexion reviendra.',
       running: 'Le jeu est ouvert dans un autre onglet. Ferme-le là-bas et il continuera ici.',
-      taken: 'Le jeu a continué dans un autre onglet. Touche pour rejouer ici.',
-      nothingKept: 'Ce navigateur ne garde rien pour cette page : ta progression s\'arrête avec elle. Touche pour jouer.',
-      notKept: 'Ta progression ne peut pas être gardée pour le moment. Libère de la place sur cet appareil.',
-      stopped: 'Désolé, quelque chose s\'est mal passé. Touche pour reprendre où tu en étais.',
-      left: 'À bientôt ! Touche pour rejouer.'
+      taken: 'Le jeu a continué dans un autre onglet. Appuie pour reprendre ici.',
+      nothingKept: 'Ce navigateur ne garde rien pour cette page : ta progression disparaîtra avec elle. Appuie pour jouer.',
+      notKept: 'Ta progression ne peut pas être sauvegardée pour l\'instant. Libère de la place sur cet appareil.',
+      stopped: 'Aïe, quelque chose a mal tourné. Appuie pour reprendre où tu en étais.',
+      left: 'À bientôt ! Appuie pour rejouer.'
     },
     it: {
       cannotRun: 'Il gioco non funziona in questo browser. Aggiornalo o apri la pagina in un altro.',
-      noPicture: 'Questo browser non può disegnare il gioco. Attiva l\'accelerazione hardware o apri la pagina in un altro.',
-      offline: 'La cucina non è raggiungibile. Si riprende da soli appena torna la connessione.',
+      noPicture: 'Questo browser non riesce a disegnare il gioco. Attiva l\'accelerazione hardware o apri la pagina in un altro.',
+      offline: 'La cucina non è raggiungibile. Riprende tutto da solo appena torna la connessione.',
       running: 'Il gioco è aperto in un\'altra scheda. Chiudilo lì e continuerà qui.',
-      taken: 'Il gioco è continuato in un\'altra scheda. Tocca per giocare di nuovo qui.',
-      nothingKept: 'Questo browser non conserva nulla di questa pagina: i tuoi progressi finiscono con essa. Tocca per giocare.',
+      taken: 'Il gioco è andato avanti in un\'altra scheda. Tocca per giocare di nuovo qui.',
+      nothingKept: 'Questo browser non conserva nulla di questa pagina: se la chiudi, perdi i tuoi progressi. Tocca per giocare.',
       notKept: 'Al momento i tuoi progressi non si possono salvare. Libera spazio su questo dispositivo.',
-      stopped: 'Qualcosa è andato storto. Tocca per riprendere da dove eri.',
+      stopped: 'Scusa, qualcosa è andato storto. Tocca per riprendere da dove eri.',
       left: 'A presto! Tocca per giocare di nuovo.'
     },
     pt: {
@@ -72,9 +72,10 @@ var Words = (function () {
   // What is no language counts as none: links are cut and mixed up on their way.
   var known = /^[a-z]{2}(?![a-z])[\w-]*/i;
   var wanted = known.exec((/[?&]language=([^&]*)/.exec(location.search) || [])[1]) || known.exec(Zestoria.language);
-  var language = (wanted ? wanted[0] : navigator.language || 'en').slice(0, 2).toLowerCase();
-  var sentences = table[language] || table.en;
-  document.documentElement.lang = sentences === table.en ? 'en' : language;
+  var mine = wanted ? [wanted[0]] : [].concat(navigator.languages || navigator.language || [], 'en');
+  mine = mine.map(function (one) { return one.split(/[-_]/)[0].toLowerCase(); });
+  var language = mine.filter(function (one) { return table[one]; })[0] || 'en', sentences = table[language];
+  document.documentElement.lang = language;
   var place = document.getElementById('words'), said = '', then;
 
   place.onclick = function () {
@@ -98,7 +99,7 @@ var Words = (function () {
   if (!canPlay) say('cannotRun');
   return {
     canPlay: canPlay,
-    language: wanted ? language + wanted[0].slice(2) : undefined,  // that somebody has chosen for the player
+    language: wanted ? wanted[0].slice(0, 2).toLowerCase() + wanted[0].slice(2) : undefined,  // that somebody has chosen for the player
     say: say,
     takeBack: function (name) {  // if it still shows
       if (said === name) say('');

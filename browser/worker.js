@@ -48,11 +48,14 @@ async function bringPack(shelf, {address, files}, old) {
   const pack = new Response(new Blob(pieces.map(({checksum}) => old.get(checksum))));
   await shelf.put(address, pack.clone()).catch(() => waiting.set(address, pack));
 }
-// What he has seen of other files he sees in this version, too, if the host gives it.
+// What he has seen of other files he sees in this version, too, if the host gives it. Without his language he would play in English.
 async function bringSeen(shelf, files) {
-  const kept = (await shelf.keys()).map(({url}) => url).join();
-  for (const file of files)
-    if (!waiting.size && kept.includes(`/${file.name}.`) && !kept.includes(file.address)) await bring(file.address, [file]);
+  const kept = (await shelf.keys()).map(({url}) => url).join(), isText = ({name}) => name.startsWith('strings_');
+  const isOwn = ({name}) => navigator.languages.some(one => name.startsWith(`strings_${one.slice(0, 2).toLowerCase()}_`));
+  const seen = files.filter(file => (kept.includes(`/${file.name}.`) || isOwn(file)) && !kept.includes(file.address));
+  for (const file of seen.filter(isText)) await bring(file.address, [file]);
+  for (const file of seen)
+    if (waiting.size || !isText(file) && !await bring(file.address, [file]).catch(() => null)) return;
 }
 // As the host has it by now, with what it adds. It may have another one, or a page of its own there.
 async function findPage(findScript) {
@@ -81,9 +84,9 @@ addEventListener('install', event => event.waitUntil((async () => {
   for (const address in own) await bringOwn(address).catch(() => {});  // no visit fails for a picture
   if (!await shelf.match(`game.${program.checksum}.wasm`)) await bring(program.address, [program]);
   for (const pack of packs) await bringPack(shelf, pack, old);
-  await bringSeen(shelf, filesIn(others)).catch(() => {});
+  await bringSeen(shelf, filesIn(others));
   const page = await findPage(() => ownScript);
-  for (const isSpare of [url => /\/files\/(?!pack\.|game\.wasm)/.test(url), isForeign(script)]) {
+  for (const isSpare of [url => /\/files\/(?!pack\.|game\.wasm|strings_)/.test(url), isForeign(script)]) {
     if (!waiting.size) break;
     await remove(shelf, isSpare);
     for (const [address, answer] of waiting) await shelf.put(address, answer.clone()).then(() => waiting.delete(address), () => {});

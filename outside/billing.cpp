@@ -37,7 +37,8 @@ const base::Value& Billing::find(std::string_view productId) const {
 
 std::string Billing::priceOf(const base::Value& product) const {
     const std::string& locale = world_.platform.device.localeId;
-    return base::NumberFormatter(locale).price(product["price"].number(), locale.ends_with("US") ? "USD" : "EUR");
+    const bool isAmerican = locale.ends_with("US") || (locale.starts_with("es") && !locale.ends_with("ES"));
+    return base::NumberFormatter(locale).price(product["price"].number(), isAmerican ? "USD" : "EUR");
 }
 
 // Of those that it sells

@@ -1,5 +1,7 @@
 #include "outside/payments.h"
 
+#include <algorithm>
+
 #include "base/encoding.h"
 #include "base/has.h"
 #include "base/number_formatter.h"
@@ -58,6 +60,11 @@ bool Payments::isOnSale(std::string_view currency) const {
 Value Payments::offer(std::string_view currency, std::string_view zone) const {
     const Value rows = content_.sheet("InAppPurchase"), bundles = content_.sheet("MobileBundles");
     const bool sale = zone == "bonus" && isOnSale(currency);
+    const auto runs = [this](const Value& bundle) {
+        return base::runs(bundle["start_date_time"].text() + "-" + bundle["end_date_time"].text(), world_.platform.time->sinceEpoch());
+    };
+    // Who has never paid gets one offer at a time, too.
+    const bool isAlone = !isOnSale("hard") && std::ranges::none_of(bundles.entries(), runs, [](const auto& row) { return row.second; });
     Value points = Value::list();
     for (std::size_t i = 0; i < rows.entries().size(); ++i) {
         const Value& product = rows.entries().at(i).second;
@@ -72,10 +79,9 @@ Value Payments::offer(std::string_view currency, std::string_view zone) const {
         };
         const Value& bundle = bundles[reward.key];
         if (currency == "special_offer") {
-            const std::string window = bundle["start_date_time"].text() + "-" + bundle["end_date_time"].text();
-            if (base::runs(window, world_.platform.time->sinceEpoch())) add(reward.amount, reward.amount);
+            if (runs(bundle)) add(reward.amount, reward.amount);
         } else if (zone.empty()) {
-            if (product["new_payer"].text() == "Y") add(product["currencyAmount"], product["currencyAmount"]);
+            if (isAlone && product["new_payer"].text() == "Y") add(product["currencyAmount"], product["currencyAmount"]);
         } else if (sale && reward.key == "ps_" + std::string(currency) + "Cash" && product["sale_currency_amount"].toInt() > 0) {
             add(product["sale_currency_amount"], reward.amount);
         }

@@ -26,7 +26,7 @@ World::World(platform::Platform& platform)
 
 std::string World::say(const base::Value& text) const {
     const std::string& language = platform.device.language;
-    if (text.isRecord()) return text[language].textOr(text["en"].text());
+    if (text.isRecord()) return text[language].textOr(say(text["en"]));
     return people["words"][language][text.text()].textOr(text.text());
 }
 

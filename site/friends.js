@@ -6,7 +6,8 @@ async function showDoor() {
   const enter = who => tell('enter', who).then(known => known ? ask(who, known) : location.reload(), () => form.classList.add('refused'));
   const ask = async (who, known) => {
     const choices = [['yes', 'Yes, play on']], no = 'No, take another name';
-    if (await choose(`${known.first_name} plays here already. Is that you?`, '', choices, [known], no)) enter({...who, isNew: false});
+    const title = inWords('{0} plays here already. Is that you?', known.first_name);
+    if (await choose(title, '', choices, [known], no)) enter({...who, isNew: false});
   };
   for (const face of faces)
     find('#faces').append(make('label', {}, make('input', {type: 'radio', name: 'face', value: face}), faceOf({pic_square: face})));
@@ -23,24 +24,25 @@ async function showDoor() {
 
 // ---- What they tell each other. The game says when its map shows and when somebody cooks: nothing disturbs him then
 
-const present = (item, count = 1) => item === 'ps_supplies' ? `${site.energy * count} energy` : 'a present';
-const sentences = {  // and what he may answer, and hears when that comes too late
-  wish: item => [`would like ${present(item)}`, 'Give'],
-  help: () => ['could use your help at a gate', 'Help', 'That gate needs no more help from you.'],
-  gift: (item, count) => [`sent you ${present(item, count)}`],
-  helped: () => ['helped you at the gate'],
-  pass: level => [`passed you in level ${level}`],
+const present = (item, count = 1) => item === 'ps_supplies' ? inWords('{0} energy', site.energy * count) : inWords('a present');
+const sentences = {
+  wish: (from, item) => inWords('{0} would like {1}.', from, present(item)),
+  help: from => inWords('{0} could use your help at a gate.', from),
+  gift: (from, item, count) => inWords('{0} sent you {1}.', from, present(item, count)),
+  helped: from => inWords('{0} helped you at the gate.', from),
+  pass: (from, level) => inWords('{0} passed you in level {1}.', from, level),
 };
+const agreements = {wish: 'Give', help: 'Help'}, tooLate = {help: 'That gate needs no more help from you.'};
 const mostNames = 3;
 const friendsOf = accounts => [...new Set(accounts)].map(account => site.friends[account]);
 function listed(people) {
   const names = people.map(({first_name}) => first_name), more = names.length - mostNames;
-  return new Intl.ListFormat('en').format(more > 1 ? [...names.slice(0, mostNames), `${more} others`] : names);
+  return new Intl.ListFormat(language).format(more > 1 ? [...names.slice(0, mostNames), inWords('{0} others', more)] : names);
 }
 const limits = 'That didn\'t go out: each friend who plays can give and get twice a day.';
-function sayReached(accounts, what = 'It is on its way to', nobody = limits) {
+function sayReached(accounts, what = 'It is on its way to {0}.', nobody = limits) {
   const people = friendsOf(accounts);
-  say(people.length ? `${what} ${listed(people)}.` : nobody, people);
+  say(people.length ? inWords(what, listed(people)) : nobody, people);
 }
 
 let letters = [], mapShowsAt = Infinity, tellFriends = () => {}, hides = new AbortController();
@@ -66,13 +68,12 @@ async function hearNews() {
 
 // What comes next, of the questions or of the rest. Whoever says the same is named together: in the morning a whole class may have asked.
 function nextLetter(isQuestion) {
-  const sentenceOf = ({what, item}, count) => sentences[what](item, count);
-  const next = letters.find(letter => Boolean(sentenceOf(letter)[1]) === isQuestion);
+  const sentenceOf = ({what, item}, from = '', count = 1) => sentences[what](from, item, count);
+  const next = letters.find(({what}) => what in agreements === isQuestion);
   if (!next) return;
-  const same = letters.filter(letter => sentenceOf(letter)[0] === sentenceOf(next)[0]).slice(0, 500);  // so many the site takes at once
-  const people = friendsOf(same.map(({from}) => from));
-  const [words, yes, tooLate] = sentenceOf(next, same.length);
-  return {ids: same.map(({id}) => id), what: next.what, people, words: `${listed(people)} ${words}.`, yes, tooLate};
+  const same = letters.filter(letter => sentenceOf(letter) === sentenceOf(next)).slice(0, 500);  // so many the site takes at once
+  const people = friendsOf(same.map(({from}) => from)), words = sentenceOf(next, listed(people), same.length);
+  return {ids: same.map(({id}) => id), what: next.what, people, words, yes: agreements[next.what], tooLate: tooLate[next.what]};
 }
 async function answerLetter({ids, tooLate, yes}, agrees) {
   for (const id of ids) read.add(id);
@@ -95,9 +96,9 @@ function showQuestion(mayShow) {
     showQuestion(false);
     backToGame();
   }});
-  const yes = button(true, {textContent: next.yes, className: 'main'});
+  const yes = button(true, {textContent: inWords(next.yes), className: 'main'});
   showLine(question, facesOf(next.people), make('span', {textContent: next.words}), yes,
-           button(false, {textContent: '×', title: 'Not now', className: 'plain'}));
+           button(false, {textContent: '×', title: inWords('Not now'), className: 'plain'}));
 }
 async function readLetters() {
   for (;;) {
@@ -119,7 +120,8 @@ async function send(what, item, recipients, title, verb) {
   }
   if (!await choose(title, listed(people), [['yes', verb]], people)) return;
   const {complete} = await tell('send', {what, item, recipients, order: newOrder()});
-  sayReached(complete, what === 'gift' ? undefined : 'You have asked', isHelp ? 'None of your friends can help there now.' : undefined);
+  const nobody = isHelp ? 'None of your friends can help there now.' : undefined;
+  sayReached(complete, what === 'gift' ? undefined : 'You have asked {0}.', nobody);
   return complete;
 }
 
@@ -128,5 +130,5 @@ function addressForOthers() {
   const isHere = /^(localhost|127\..*|\[::1\])$/.test(location.hostname);
   return isHere ? site.address : location.origin + location.pathname;
 }
-const howOthersCome = () => addressForOthers() ? `Others come by this address: ${addressForOthers()}`
-                                               : 'Only this computer reaches the site. "./play --site open" lets others in.';
+const howOthersCome = () => addressForOthers() ? inWords('Others come by this address: {0}', addressForOthers())
+                                               : inWords('Only this computer reaches the site. "./play --site open" lets others in.');

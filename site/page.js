@@ -67,7 +67,7 @@ var KLV = {
 };
 var PAGE = {
   async startGifting({giftingType, giftId, recipientIds = Object.keys(site.friends)}) {
-    const asks = giftingType === 'request', title = `${asks ? 'Ask for' : 'Send'} ${present(giftId)}?`;
+    const asks = giftingType === 'request', title = inWords(asks ? 'Ask for {0}?' : 'Send {0}?', present(giftId));
     const complete = await send(asks ? 'wish' : 'gift', giftId, recipientIds, title, asks ? 'Ask' : 'Send');
     if (complete && !asks) gamecontent.giftsSent(complete);
   },
@@ -82,7 +82,7 @@ var PAGE = {
   async publishCustomOpenGraph(what, {friend_ID: friend}) {
     if (what !== 'friend_pass') return;
     await tell('pass', {friend, level, order: newOrder()});
-    sayReached([friend], 'Your news is on its way to');
+    sayReached([friend], 'Your news is on its way to {0}.');
   },
 };
 var Orbelle = {
@@ -103,27 +103,31 @@ function trackTeakEvent(what, land, number) {
 
 // ---- The shop. Without these functions the game sells nothing, and says that everything is won by cooking
 
-const priceOf = id => `$${site.products[id].price}`;
+const priceOf = id => written(site.products[id].price, {style: 'currency', currency: 'USD'});
+const contentOf = id => new Intl.ListFormat(language).format(
+  Object.entries(site.products[id].has).map(([what, count]) => inWords(`{0} ${what}`, written(count))));
+const titleOf = id => site.products[id].name ?? contentOf(id);
 
 function openShop() {
   PAGE.showMonetization = async wanted => {
     const [title, kind] = {soft: ['Coins', 'coins_'], bundle: ['Hampers', 'bundle_']}[wanted] ?? ['Gems', 'gems_'];
     const packs = Object.keys(site.products).filter(id => id.startsWith(kind));
-    const chosen = await choose(title, '', packs.map(id => [id, site.products[id].name, priceOf(id)]));
+    const chosen = await choose(title, '', packs.map(id => [id, titleOf(id), priceOf(id)]));
     if (chosen && (await buy(chosen)).payment_id) gamecontent.gamedatachange();  // the game looks what has come
   };
   // An offer of the game, which waits to hear whether it was paid.
   KLV.monetizationOpenPaymentDialog = async (id, offer, nothing, to) => {
     const {productId, points, original_points: otherwise} = JSON.parse(offer).price_points.find(point => point.id === id);
-    answer(to, await buy(productId, points === otherwise ? '' : `On sale: ${points} instead of ${otherwise}.`));
+    const words = points === otherwise ? '' : inWords('On sale: {0} instead of {1}.', written(points), written(otherwise));
+    answer(to, await buy(productId, words));
   };
 }
 
 // Gives {payment_id}, or nothing in it when the player didn't pay.
 async function buy(productId, words = '') {
-  const {name, has = ''} = site.products[productId];
-  const text = `${has} ${words} This shop is an example: nobody takes your money.`;
-  const paid = await choose(name, text, [['yes', 'Pay', priceOf(productId)]]);
+  const has = site.products[productId].name ? `${contentOf(productId)}.` : '';
+  const text = `${has} ${words} ${inWords('This shop is an example: nobody takes your money.')}`;
+  const paid = await choose(titleOf(productId), text, [['yes', 'Pay', priceOf(productId)]]);
   if (!paid) return {};
   return tell('buy', {productId, order: newOrder()}).catch(() => choose('That didn\'t work', 'You have paid nothing.').then(() => ({})));
 }
@@ -143,19 +147,19 @@ function showLine(line, ...parts) {
 const line = find('#line'), question = find('#question');
 function say(words, people = []) {  // it goes by itself
   clearTimeout(line.end);
-  if (line.textContent !== words) showLine(line, facesOf(people), words);
+  if (line.textContent !== inWords(words)) showLine(line, facesOf(people), inWords(words));
   line.end = setTimeout(() => showLine(line), 5000);
 }
 
 // Gives the first word of the choice, or nothing when the player closes the box.
 function choose(title, text, choices = [], people = [], no = choices.length ? 'Not now' : 'Close') {
-  const say = (tag, textContent) => make(tag, {textContent}), menu = make('menu');
+  const say = (tag, words) => make(tag, {textContent: inWords(words)}), menu = make('menu');
   const box = make('dialog', {}, facesOf(people), say('h2', title), say('p', text), menu);
   for (const [word, ...columns] of choices) {
     const look = {className: choices.length === 1 ? 'main' : '', onclick: () => box.close(word)};
     menu.append(make('button', look, ...columns.map(words => say('span', words))));
   }
-  menu.append(make('button', {textContent: no, className: 'plain', onclick: () => box.close()}));
+  menu.append(make('button', {textContent: inWords(no), className: 'plain', onclick: () => box.close()}));
   document.body.append(box);
   box.showModal();
   return new Promise(done => box.onclose = () => {

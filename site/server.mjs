@@ -79,14 +79,14 @@ const send = (account, {what, item}, recipients, more) =>  // {complete}: whom i
 
 const pictures = here('../build/package/deploy_ipad1/images/'), site = new People(`${KEPT}/site.json`, pictures);
 const products = word ? null : {  // it shows how a shop is done. Where several play, nobody gets ahead of the others by it
-  gems_1: {name: '80 gems', price: 1.99}, gems_2: {name: '250 gems', price: 4.99}, gems_3: {name: '550 gems', price: 9.99},
-  gems_4: {name: '1,300 gems', price: 19.99}, gems_5: {name: '2,600 gems', price: 39.99}, gems_6: {name: '6,000 gems', price: 79.99},
-  coins_1: {name: '1,500 coins', price: 0.99}, coins_2: {name: '3,500 coins', price: 1.99}, coins_3: {name: '10,000 coins', price: 4.99},
-  coins_4: {name: '22,000 coins', price: 9.99}, coins_5: {name: '48,000 coins', price: 19.99}, coins_6: {name: '105,000 coins', price: 39.99},
-  bundle_snack: {name: 'Snack basket', price: 1.99, has: '100 gems, 4,000 coins and 2 magic wands.'},
-  bundle_picnic: {name: 'Picnic basket', price: 9.99, has: '500 gems, 20,000 coins and 5 magic wands.'},
-  bundle_banquet: {name: 'Banquet', price: 19.99, has: '1,200 gems, 45,000 coins, 20 star tokens and 50 energy.'},
-  deal_tasting: {name: 'Tasting menu', price: 2.99, has: '100 gems, 5,000 coins and 30 energy.'},
+  gems_1: {has: {gems: 80}, price: 1.99}, gems_2: {has: {gems: 250}, price: 4.99}, gems_3: {has: {gems: 550}, price: 9.99},
+  gems_4: {has: {gems: 1300}, price: 19.99}, gems_5: {has: {gems: 2600}, price: 39.99}, gems_6: {has: {gems: 6000}, price: 79.99},
+  coins_1: {has: {coins: 1500}, price: 0.99}, coins_2: {has: {coins: 3500}, price: 1.99}, coins_3: {has: {coins: 10000}, price: 4.99},
+  coins_4: {has: {coins: 22000}, price: 9.99}, coins_5: {has: {coins: 48000}, price: 19.99}, coins_6: {has: {coins: 105000}, price: 39.99},
+  bundle_snack: {name: 'Snack basket', price: 1.99, has: {gems: 100, coins: 4000, 'magic wands': 2}},
+  bundle_picnic: {name: 'Picnic basket', price: 9.99, has: {gems: 500, coins: 20000, 'magic wands': 5}},
+  bundle_banquet: {name: 'Banquet', price: 19.99, has: {gems: 1200, coins: 45000, 'star tokens': 20, energy: 50}},
+  deal_tasting: {name: 'Tasting menu', price: 2.99, has: {gems: 100, coins: 5000, energy: 30}},
 };
 
 // What belongs to each question. A browser may say anything: only what fits here reaches the answers below.
@@ -163,7 +163,7 @@ const answers = {
 
 // ---- The site's own server
 
-const files = {'/': 'index.html', '/page.js': 'page.js', '/friends.js': 'friends.js'};
+const files = {'/': 'index.html', '/words.js': 'words.js', '/page.js': 'page.js', '/friends.js': 'friends.js'};
 
 // What a browser brings as its cookie. Only this server can make it.
 const sessionOf = account => `${account}-${createHmac('sha256', key).update(account).digest('hex')}`;

@@ -12,6 +12,8 @@
 #include "frame/hashtable.h"
 #include "frame/system_const.h"
 #include "game/corvane_context.h"
+#include "reel/anim_control.h"
+#include "reel/task_anim.h"
 #include "start/startup_sequence.h"
 
 namespace assets {
@@ -56,10 +58,13 @@ std::vector<AssetManager::Band> AssetManager::bands() const {
 
 void AssetManager::preloadAssets() {
     context_.spriteSheets->addSheetData(context_.metaData->all<content::SheetsVO>());
-    loadBundles(base::whenAllLetGo([this] {
+    const base::Hold running = base::whenAllLetGo([this] {
         context_.log->info(".processArt: all assetArts processed", this);
         context_.dispatcher->dispatchKeyEvent("assetArts.processed");
-    }));
+    });
+    loadBundles(running);
+    constexpr std::int64_t untilScriptsListen = 500;
+    reel::TaskAnim::make(*context_.animControl->attachAnimList(nullptr), {.wait = untilScriptsListen})->addTask([running] {});
 }
 
 void AssetManager::preloadBundles() { loadBundles(nullptr); }

@@ -28,7 +28,8 @@ CmsOptions CmsOptions::load(const base::Value& args) {
 }
 
 frame::RetryPauses CmsOptions::retryPauses() const {
-    return {.first = manifestLoadRetryDelayMs / manifestLoadRetryBackoffDelayBase, .growth = manifestLoadRetryBackoffDelayBase};
+    const double growth = manifestLoadRetryBackoffDelayBase;
+    return {.first = manifestLoadRetryDelayMs / growth, .growth = growth, .spread = 0};
 }
 
 std::string CmsOptions::fill(std::string_view format, std::string_view versionText, std::string_view relativePath) const {

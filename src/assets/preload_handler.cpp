@@ -84,7 +84,8 @@ void PreloadHandler::load(const Entry& entry, const reel::Preload& wanted, const
         request({.type = TYPE_ART, .key = entry.key, .url = path}, wanted, running);
         if (!(context_.webVersion ? wanted.loadWeb : wanted.loadMobile)) return;
         const std::string own = wanted.base + entry.key + (context_.webVersion ? "_web" : "_mobile") + libraryEnding;
-        return request({.type = TYPE_ART, .key = entry.key, .url = own}, wanted, running);
+        if (context_.cms->has(own)) request({.type = TYPE_ART, .key = entry.key, .url = own}, wanted, running);
+        return;
     }
     if (context_.assetHash->has(entry.key)) return;
     const std::string folder = entry.path.empty() ? "" : "deploy" + entry.path + "/";

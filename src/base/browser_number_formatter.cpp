@@ -36,7 +36,7 @@ struct NumberFormatter::Work {
     std::string locale;
 };
 
-NumberFormatter::NumberFormatter(std::string_view locale) : work_(new Work{std::string(locale)}) {}
+NumberFormatter::NumberFormatter(std::string_view locale) : work_(new Work{std::string(known(locale))}) {}
 NumberFormatter::~NumberFormatter() = default;
 
 std::string NumberFormatter::number(double value, int decimals) const { return work_->write(value, decimals, ""); }

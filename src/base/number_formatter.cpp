@@ -20,7 +20,7 @@ struct NumberFormatter::Work {
 };
 
 NumberFormatter::NumberFormatter(std::string_view locale)
-    : work_(new Work{icu::number::NumberFormatter::withLocale(icu::Locale(std::string(locale).c_str()))}) {}
+    : work_(new Work{icu::number::NumberFormatter::withLocale(icu::Locale(std::string(known(locale)).c_str()))}) {}
 
 NumberFormatter::~NumberFormatter() = default;
 

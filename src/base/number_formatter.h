@@ -16,6 +16,9 @@ public:
     std::string price(double value, std::string_view currencyCode) const;  // 4,99 €
 
 private:
+    // Latin America is number 419 to the rest of the world, and "LA" is Laos.
+    static std::string_view known(std::string_view locale) { return locale == "es_LA" ? "es_419" : locale; }
+
     struct Work;
     std::unique_ptr<Work> work_;
 };

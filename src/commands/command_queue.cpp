@@ -15,6 +15,7 @@ namespace {
 
 constexpr const char* name = "CommandQueue";
 constexpr std::int64_t rhythm = 500;  // milliseconds between two ticks
+constexpr int whilePlaying = -1;      // who plays needn't know that the server is away
 
 }  // namespace
 
@@ -112,7 +113,7 @@ void CommandQueue::callCommand(const Call& call) {
 
 void CommandQueue::asyncCommand(const Call& call) {
     if (!accept(call)) return;
-    const auto batch = std::make_shared<CommandBatch>(nextBatchId_++, frame::Retry::make(context_));
+    const auto batch = std::make_shared<CommandBatch>(nextBatchId_++, frame::Retry::make(context_, whilePlaying));
     asyncBatches_.push_back(batch);
     batch->commands.push_back(call);
     post(*batch);
@@ -133,7 +134,7 @@ void CommandQueue::tick() {
     if (queue_.empty() || delayBatching()) return;
     const std::int64_t age = context_.platform->time->sinceStart() - firstQueuedAt_;
     if (!readyToBeSent_ && queue_.size() < batchAutoFlushSize && age <= batchTimeoutSec * 1000) return;
-    activeBatch_ = std::make_shared<CommandBatch>(nextBatchId_++, frame::Retry::make(context_));
+    activeBatch_ = std::make_shared<CommandBatch>(nextBatchId_++, frame::Retry::make(context_, whilePlaying));
     post(*activeBatch_);
 }
 

@@ -5,6 +5,7 @@
 #include <fstream>
 #include <iterator>
 #include <map>
+#include <regex>
 #include <set>
 
 #include "base/has.h"
@@ -382,9 +383,10 @@ private:
     }
 
     static std::set<std::string> placeholders(const std::string& text) {
+        static const std::regex place(R"(\{\*\w+\*\}|\|[a-z_]+\|)");
         std::set<std::string> found;
-        for (std::size_t from = text.find("{*"); from != std::string::npos; from = text.find("{*", from + 2))
-            found.insert(text.substr(from, text.find("*}", from) - from));
+        if (text.find_first_of("{|") == std::string::npos) return found;  // most have none, and the search is slow
+        for (std::sregex_iterator at(text.begin(), text.end(), place), end; at != end; ++at) found.insert(at->str());
         return found;
     }
 
@@ -401,7 +403,7 @@ private:
             if (translated.empty())
                 report(patch.file, "Strings", text->uid, "", "not translated");
             else if (placeholders(translated) != placeholders(text->value))
-                report(patch.file, "Strings", text->uid, "", "has other {*placeholders*} than the English text");
+                report(patch.file, "Strings", text->uid, "", "has other {*placeholders*} or |placeholders| than the English text");
         }
     }
 

@@ -118,7 +118,7 @@ struct Example {
     void (*prepare)(World&) = nullptr;  // moves the player on; only for a look at the popup, with a player of its own
 };
 constexpr Example examples[] = {
-    {"PopupCollectionsTips", false, [](World& game) { guide::PopupCollectionsTips::showFound(game, "pz_teapot"); }},
+    {"PopupCollectionsTips", false, [](World& game) { guide::PopupCollectionsTips::show(game, "pz_teapot"); }},
     {"PopupGameQuit", true, levels::PopupGameQuit::show},
     {"PopupLastChance", true, [](World& game) { levels::PopupLastChance::show(game, {}); }},
     {"PopupFacebookConnectFeedback", false,
@@ -181,11 +181,7 @@ constexpr Example examples[] = {
          const content::StaffGatesVO* const gate = game.mapLocations->activeStaffGate();
          if (isReached(game, gate)) map::PopupTimedStaffingGate::show(game, gate->uid);
      },
-     [](World& game) {
-         constexpr const char* gate = "staffGate_1";
-         reachGate(game, gate);
-         game.staffing->arrivedAtStaffGate(game.metaData->get<content::StaffGatesVO>(gate));
-     }},
+     [](World& game) { reachGate(game, "staffGate_1"); }},
     {"PopupTollGate", false,
      [](World& game) {
          if (isReached(game, game.mapLocations->activeStarGate())) map::PopupTollGate::show(game);
@@ -242,10 +238,7 @@ std::shared_ptr<PopupPreview> PopupPreview::open(World& context, const std::stri
         context.dispatcher->addKeyListener(levels::PopupLevelGoals::EVT_POPUP_DONE, base::on<&PopupPreview::show>(preview.get()));
         context.kitchenController->init();
     } else {
-        context.mapEvents->greetNow([shown = std::weak_ptr(preview)] {
-            if (const auto preview = shown.lock()) preview->show();
-            return true;
-        });
+        context.mapEvents->addMapShownCallback(base::on<&PopupPreview::show>(preview));
     }
     return preview;
 }

@@ -6,20 +6,30 @@
 #include "frame/web_connection_tester.h"
 
 namespace frame {
+namespace {
+
+// The dialog with what the player has to know; empty: nothing.
+std::string_view problem(const SystemContext& context, int limit, int status) {
+    if (status == platform::HttpAnswer::diskFull) return "cant_save";
+    if (status == platform::HttpAnswer::cantBeKept) return "cant_open";
+    return limit == 0 || !context.connectionTester->connected() ? "no_connection" : "";
+}
+
+}  // namespace
 
 void Retry::asked(base::Callback<void()> again) {
     again_ = std::move(again);
-    if ((limit_ == 0 || !context_.connectionTester->connected()) && !patience_.running())
-        patience_ = context_.platform->timers->after(patience, base::on<&Retry::tell>(this));
+    if (!patience_.running()) patience_ = context_.platform->timers->after(patience, base::on<&Retry::tell>(this));
 }
 
 bool Retry::failed(int status) {
     status_ = status;
-    if (limit_ > 0 && context_.connectionTester->connected()) {
+    if (problem(context_, limit_, status_).empty()) {
         context_.connectionTester->answered(base::on<&Retry::now>(this));  // there is a network again
-        if (++failures_ > limit_) return false;
+        if (limit_ > 0 && ++failures_ > limit_) return false;
     }
-    pause_ = context_.platform->timers->after(pause(), again_);
+    const double more = pauses_.spread * context_.platform->random->next();
+    pause_ = context_.platform->timers->after(static_cast<std::int64_t>(nextPause_ * (1 + more)), again_);
     nextPause_ = std::min(nextPause_ * pauses_.growth, pauses_.longest);
     return true;
 }
@@ -34,10 +44,8 @@ void Retry::answered() {
 }
 
 void Retry::tell() {
-    if (limit_ > 0 && context_.connectionTester->connected()) return;  // it was asked for before the network came back
-    context_.connectionTester->tell(base::on<&Retry::now>(this), status_ == platform::HttpAnswer::diskFull     ? "cant_save"
-                                                                 : status_ == platform::HttpAnswer::cantBeKept ? "cant_open"
-                                                                                                               : "no_connection");
+    if (const std::string_view dialog = problem(context_, limit_, status_); !dialog.empty())
+        context_.connectionTester->tell(base::on<&Retry::now>(this), dialog);
 }
 
 void Retry::now() {

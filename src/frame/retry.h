@@ -12,16 +12,18 @@ class SystemContext;
 // Between one try and the next, in milliseconds.
 struct RetryPauses {
     double first = 1000, growth = 2, longest = 30000;
+    double spread = 0.5;  // up to so much longer, by chance: not all players come back to a server in the same moment
 };
 
 // Patience with a server that doesn't answer: no answer is not a failure. Whoever asks it something tries again after 1 second, 2,
-// 4 and so on up to 30, for as long as it takes. After ten seconds the player is told, and can have the next try at once.
+// 4 and so on up to 30, and up to half as long again, for as long as it takes. After ten seconds the player is told, and can have the
+// next try at once.
 class Retry : public std::enable_shared_from_this<Retry> {
 public:
     static constexpr std::int64_t patience = 10000;
 
-    // `limit`: for what the game can do without. So many further tries, and the player hears nothing of it. 0: for ever. As long as there
-    // is no network at all, no try is the last one, and the player is told.
+    // `limit`: for what the game can do without. So many further tries, and the player hears nothing of it. 0: for ever. -1: for ever, and
+    // he hears nothing of it. As long as there is no network at all, no try is the last one, and the player is told.
     static std::shared_ptr<Retry> make(SystemContext& context, int limit = 0, const RetryPauses& pauses = {}) {
         return std::shared_ptr<Retry>(new Retry(context, limit, pauses));
     }

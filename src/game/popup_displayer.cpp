@@ -11,6 +11,7 @@
 #include "commands/server_clock.h"
 #include "content/meta_data.h"
 #include "content/rows/popup_rows.h"
+#include "frame/clock.h"
 #include "frame/number_utils.h"
 #include "game/corvane_context.h"
 #include "newspaper/newspaper_model.h"
@@ -18,21 +19,29 @@
 #include "screens/popup_controller.h"
 #include "screens/popup_priority.h"
 #include "screens/view_master.h"
+#include "services/iad_manager.h"
 #include "shell/inative_shell.h"
 #include "store/gacha_machine_controller.h"
 #include "store/popup_currency_sale.h"
 #include "store/sales.h"
 
 namespace game {
-namespace {
 
 using World = CorvaneContext;
+
+struct Offer {
+    const char *kind, *popup;  // as the content calls it, and its class
+    bool (*isDue)(const World&);
+    const char *record = nullptr, *action = nullptr;  // for the analytics
+    bool onMap = true;                                // opens there; else it finds its own time
+    bool needsRow = false;                            // in the content
+};
+
+namespace {
 
 bool hasReached(const World& world, const char* constant, double usual) {
     return world.viewMaster->game.highestLevel() >= world.metaData->getConstantsNumber(constant, usual);
 }
-// Whoever is new finds by himself what is for sale.
-bool isSettled(const World& world) { return hasReached(world, "c_show_popups_level", 10); }
 bool isLearning(const World& world) { return world.nativeShell->game.isTutorialShowing(); }
 
 // Not on all phones.
@@ -49,43 +58,42 @@ bool newPayerDeal(const World& world) { return world.room<store::Sales>().hasNew
 bool rateGame(const World& world) {
     return world.nativeShell->appStore && hasReached(world, "c_rate_game_level", 17) && !isLearning(world);
 }
-bool gachaMachine(const World& world) {
-    const store::GachaMachineController& machine = world.room<store::GachaMachineController>();
-    return machine.ableToShowGachaHUDButton() && machine.getGachaMachinePopupShown();
+bool gachaMachine(const World& world) { return world.room<store::GachaMachineController>().ableToShowGachaHUDButton(); }
+bool gachaMachineOfServer(const World& world) {
+    return gachaMachine(world) && world.room<store::GachaMachineController>().getGachaMachinePopupShown();
 }
 bool announcement(const World& world) {
     screens::MultiPurposePopupModel& model = world.room<screens::MultiPurposePopupModel>();
     return model.canPopupBeShown(model.getMultiPurposeShownItem());
 }
+constexpr const char* lastWebSale = "lastSeenSalePopup";
+std::string today(const World& world) { return frame::NumberUtils::dateStamp(base::Date::local(world.platform->time->sinceEpoch())); }
 bool webBundle(const World& world) { return world.webVersion && world.room<store::Sales>().hasWebBundleDeal(); }
-// "20300131:1": it has shown by itself already.
-bool newspaper(const World& world) {
-    const auto shown = base::split(world.playerDataPersistence->getPlayerString("news_paper_auto_display"), ":");
-    const newspaper::NewspaperModel& model = world.room<newspaper::NewspaperModel>();
-    return (shown.size() != 2 || shown[1] != "1") && !model.hasShownInSession && model.canPopupBeShown();
+bool newspaper(const World& world) { return world.room<newspaper::NewspaperModel>().canPopupBeShown(); }
+// "20300131:1": the player doesn't want it each time.
+bool newspaperOfToday(const World& world) {
+    const auto wish = base::split(world.playerDataPersistence->getPlayerString("news_paper_auto_display"), ":");
+    return (wish.size() != 2 || wish[1] != "1") && newspaper(world);
+}
+bool disableAds(const World& world) {
+    const services::IAdManager* const ads = world.nativeShell->adManager();
+    return ads && ads->hasGreeted() && world.areAdsEnabled() && canPay(world);
 }
 
-// In the order of those that the content doesn't mention.
-struct Offer {
-    const char *kind, *popup;  // as the content calls it, and its class; the popup itself knows whether the player has seen it
-    bool (*isDue)(const World&);
-    const char *record = nullptr, *action = nullptr;  // for the analytics
-    bool onMap = true;                                // opens there; else it finds its own time
-    bool needsRow = false;                            // in the content
-    bool sells = false;                               // and only to those who know the game
-};
+// At the start. Those that the content doesn't mention come in this order.
 constexpr Offer offers[] = {
-    {.kind = "popup_sale_event", .popup = "PopupSaleEvents", .isDue = saleEvent, .sells = true},
-    {.kind = "popup_new_payer_deal", .popup = "PopupNewPayerDeal", .isDue = newPayerDeal, .sells = true},
+    {.kind = "popup_sale_event", .popup = "PopupSaleEvents", .isDue = saleEvent},
+    {.kind = "popup_new_payer_deal", .popup = "PopupNewPayerDeal", .isDue = newPayerDeal},
     {.kind = "popup_rate_game", .popup = "PopupRateGame", .isDue = rateGame},
     {.kind = "popup_bank", .popup = "BankSale", .isDue = [](const World& world) { return !world.webVersion; }},
     {.kind = "popup_gacha_machine",
      .popup = "PopupGachaMachineMain",
-     .isDue = gachaMachine,
+     .isDue = gachaMachineOfServer,
      .record = "gacha_on_load",
      .action = "modal_shown"},
-    {.kind = "popup_newspaper", .popup = "PopupNewsPaper", .isDue = newspaper},
-    {.kind = "popup_fb_bundle_sale", .popup = "PopupFBBundleSale", .isDue = webBundle, .sells = true},
+    {.kind = "popup_disable_ads", .popup = "PopupDisableAds", .isDue = disableAds},
+    {.kind = "popup_newspaper", .popup = "PopupNewsPaper", .isDue = newspaperOfToday},
+    {.kind = "popup_fb_bundle_sale", .popup = "PopupFBBundleSale", .isDue = webBundle},
     {.kind = "popup_leaderboard",
      .popup = "PopupLeaderboard",
      .isDue = [](const World&) { return true; },  // it waits for the login
@@ -98,21 +106,16 @@ constexpr Offer offers[] = {
      .needsRow = true},
 };
 
-// Null when there is no such popup.
-const screens::IPopup* popupOf(const World& world, const Offer& offer) {
-    const auto& popups = world.room<screens::PopupController>().popups;
-    const auto found = popups.find(offer.popup);
-    return found == popups.end() ? nullptr : &found->second;
-}
-
-void open(const World& world, const Offer& offer) {
-    if (offer.record) analytics::InGameBITracking(world.systemContext).trackGameAction(offer.record, offer.action);
-    popupOf(world, offer)->showPopup({});
-}
-
-bool isDue(const World& world, const Offer& offer) {
-    return popupOf(world, offer) && (!offer.sells || isSettled(world)) && offer.isDue(world);
-}
+constexpr Offer offersAfterWins[] = {
+    {.kind = "popup_new_payer_deal", .popup = "PopupNewPayerDeal", .isDue = newPayerDeal},
+    {.kind = "popup_fb_bundle_sale", .popup = "PopupFBBundleSale", .isDue = webBundle},
+    {.kind = "popup_gacha_machine",
+     .popup = "PopupGachaMachineMain",
+     .isDue = gachaMachine,
+     .record = "gacha_on_load",
+     .action = "modal_shown"},
+    {.kind = "popup_newspaper", .popup = "PopupNewsPaper", .isDue = newspaper},
+};
 
 std::vector<const Offer*> inOrderOfContent(const World& world) {
     std::vector<const Offer*> all;
@@ -140,7 +143,11 @@ void PopupDisplayer::connect() {
     context_.dispatcher->addKeyListener("popup_closed",
                                         [this](const std::string&, const base::Value& view) { shown_.insert(view.text()); });
     context_.dispatcher->addKeyListener("scalar_updated", [this](const std::string&, const base::Value& change) {
-        if (change["uid"].textView() == "tut_level_won") context_.viewMaster->game.greetOnMap(base::on<&PopupDisplayer::greet>(this));
+        if (change["uid"].textView() == "tut_level_won")  // the next level opens right after it
+            context_.clock->schedule(base::on<&PopupDisplayer::offerAfterWin>(this), 0);
+    });
+    context_.dispatcher->addKeyListener("ad_greeted", [this] {
+        if (hasBegun_) queue(*std::ranges::find(offers, std::string_view("popup_disable_ads"), &Offer::kind));
     });
     for (const char* const key : {"friends_loaded", "high_score_img_loaded", "web_sale_available"})
         context_.dispatcher->addKeyListener(key, base::on<&PopupDisplayer::friendsCame>(this));
@@ -149,18 +156,19 @@ void PopupDisplayer::connect() {
 // The web has its sale once a day, when the map has its friends, even if there are none, or one more of their faces. The payment service
 // may be the last to answer.
 void PopupDisplayer::friendsCame() {
-    if (context_.webVersion) context_.viewMaster->game.greetOnMap(base::on<&PopupDisplayer::showWebSale>(this));
+    if (webSaleIsDue()) context_.viewMaster->game.addMapShownCallback(base::on<&PopupDisplayer::showWebSale>(this));
 }
 
-bool PopupDisplayer::showWebSale() {
-    constexpr const char* seen = "lastSeenSalePopup";
-    const std::string today = frame::NumberUtils::dateStamp(base::Date::local(context_.platform->time->sinceEpoch()));
-    if (!isSettled(context_) || isLearning(context_) || !context_.room<store::Sales>().hasCurrencySale() ||
-        context_.metaData->getConstantsBoolean("c_generic_sale_flag") || context_.playerDataPersistence->getPlayerString(seen) == today)
-        return false;
-    context_.playerDataPersistence->setPlayerString(seen, today, true);
+bool PopupDisplayer::webSaleIsDue() const {
+    return context_.webVersion && hasReached(context_, "c_show_popups_level", 10) && !isLearning(context_) &&
+           context_.room<store::Sales>().hasCurrencySale() && !context_.metaData->getConstantsBoolean("c_generic_sale_flag") &&
+           context_.playerDataPersistence->getPlayerString(lastWebSale) != today(context_);
+}
+
+void PopupDisplayer::showWebSale() {
+    if (!webSaleIsDue()) return;
+    context_.playerDataPersistence->setPlayerString(lastWebSale, today(context_), true);
     store::PopupCurrencySale::show(context_);
-    return true;
 }
 
 // What the player has opened himself meanwhile, he knows.
@@ -168,31 +176,29 @@ bool PopupDisplayer::hasShown(const screens::IPopup& popup) const {
     return std::ranges::any_of(shown_, [&](const std::string& view) { return view.ends_with(popup.popupID); });
 }
 
-// They take turns, also from one run to the next.
-bool PopupDisplayer::greet() {
-    constexpr const char* last = "last_greeting";
-    std::vector<const Offer*> turns = inOrderOfContent(context_);
-    const auto before = std::ranges::find(turns, context_.playerDataPersistence->getPlayerString(last), &Offer::kind);
-    if (before != turns.end()) std::rotate(turns.begin(), before + 1, turns.end());
-    for (const auto* const one : turns) {
-        if (!one->onMap || !isDue(context_, *one)) continue;
-        const screens::IPopup& popup = *popupOf(context_, *one);
-        if (hasShown(popup)) continue;
-        open(context_, *one);
-        if (!context_.viewMaster->popupShowing()) continue;
-        shown_.insert(popup.popupID);  // another one may stand for it
-        context_.playerDataPersistence->setPlayerString(last, one->kind, true);
-        return true;
-    }
-    return false;
+// Until its turn comes the player may have opened it himself, or have bought what it offers.
+void PopupDisplayer::queue(const Offer& offer) {
+    const auto& popups = context_.room<screens::PopupController>().popups;
+    const auto found = popups.find(offer.popup);
+    if (found == popups.end()) return;
+    const auto isDue = [this, &offer, &popup = found->second] { return !hasShown(popup) && offer.isDue(context_); };
+    const auto open = [this, &offer, &popup = found->second, isDue] {
+        if (!isDue()) return;
+        shown_.insert(popup.popupID);
+        if (offer.record) analytics::InGameBITracking(context_.systemContext).trackGameAction(offer.record, offer.action);
+        popup.showPopup({});
+    };
+    if (isDue()) offer.onMap ? context_.viewMaster->game.addMapShownCallback(open) : open();
 }
 
 void PopupDisplayer::begin() {
     context_.dispatcher->removeKeyListener("show_initial_popups", base::on<&PopupDisplayer::begin>(this));
-    for (const Offer& one : offers)
-        if (!one.onMap && isDue(context_, one)) open(context_, one);
-    const screens::ViewMaster::Game& map = context_.viewMaster->game;
-    map.addMapShownCallback([this, &map] { map.greetOnMap(base::on<&PopupDisplayer::greet>(this)); });
+    hasBegun_ = true;
+    for (const Offer* const offer : inOrderOfContent(context_)) queue(*offer);
+}
+
+void PopupDisplayer::offerAfterWin() {
+    for (const Offer& offer : offersAfterWins) queue(offer);
 }
 
 bool PopupDisplayer::saleIsNews() const {

@@ -11,9 +11,10 @@ struct IPopup;
 namespace game {
 
 class CorvaneContext;
+struct Offer;
 
-// Greets the player with offers and news, when the map shows for the first time in a run and after each win: with one that is due and
-// hasn't shown in this run. They take turns, in the order that the content gives them; what it doesn't mention comes last.
+// Offers and news that come by themselves: when the map shows for the first time in a run, in the order that the content gives them, and
+// some after each win. All that are due come one after another, each once in a run.
 class PopupDisplayer : public base::Object {
 public:
     explicit PopupDisplayer(CorvaneContext& context) : context_(context) {}
@@ -23,16 +24,18 @@ public:
 
 private:
     void begin();  // with "show_initial_popups"
-    bool greet();
+    void offerAfterWin();
+    void queue(const Offer& offer);
     bool saleIsNews() const;
     void showSalePopup();
     void friendsCame();
-    bool showWebSale();
+    bool webSaleIsDue() const;
+    void showWebSale();
     bool hasShown(const screens::IPopup& popup) const;
 
     CorvaneContext& context_;
     std::set<std::string> shown_;  // views that have closed in this run
-    bool salePopupShown_ = false, newsAdChecked_ = false;
+    bool hasBegun_ = false, salePopupShown_ = false, newsAdChecked_ = false;
 };
 
 }  // namespace game

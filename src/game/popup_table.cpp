@@ -60,7 +60,7 @@ constexpr Row rows[] = {
     {"PopupBuyStarTickets", "popup_star_ticket_purchase", [](CorvaneContext& game) { store::PopupBuyStarTickets::show(game); }},
     {"PopupBuySupplies", "popupOutOfEnergy", [](CorvaneContext& game) { store::PopupBuySupplies::show(game); }},
     {"PopupCollections", "PopupCollections", guide::PopupCollections::show},
-    {"PopupComingSoon", "popup_map_lastLevel", levels::PopupComingSoon::show},
+    {"PopupComingSoon", "lastLevelPopup", levels::PopupComingSoon::show},
     {"PopupCurrencySale", "currencySalePopup", store::PopupCurrencySale::show},
     {"PopupDisableAds", "popupDisableAds", store::PopupDisableAds::show},
     {"PopupFBBundleSale", "popup_fb_bundle_sale", store::PopupFBBundleSale::show},

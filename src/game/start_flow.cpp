@@ -3,7 +3,9 @@
 #include "analytics/zest_bi_events.h"
 #include "assets/asset_groups.h"
 #include "assets/asset_manager.h"
+#include "assets/cms.h"
 #include "assets/font_manager.h"
+#include "assets/preload_handler.h"
 #include "base/numbers.h"
 #include "commands/authentication_manager.h"
 #include "commands/player_loader.h"
@@ -25,6 +27,7 @@
 #include "platform/window.h"
 #include "reel/anim_control.h"
 #include "reel/events.h"
+#include "reel/loading.h"
 #include "screens/mobile_landing_page.h"
 #include "shell/inative_shell.h"
 #include "start/startup_sequence.h"
@@ -44,7 +47,7 @@ base::Callback<void()> StartFlow::needed() {
 
 StartFlow::StartFlow(CorvaneContext& context) : context_(context) {
     frame::KeyDispatcher& bus = *context.dispatcher;
-    bus.once("assets.preloaded", needed<&StartFlow::preloadSheets>());
+    bus.once("assets.preloaded", needed<&StartFlow::beginLoading>());
     bus.once("pre.map.init", needed<&StartFlow::allLoaded>());
     bus.once("map.init", needed<&StartFlow::initMap>());
     if (context.mobileVersion && context.systemContext.playerAge == -1)
@@ -61,22 +64,55 @@ void StartFlow::logIn(const base::Hold& running) {
     context_.addClue("start_server_comm");
     commands.send<commands::PLAYER_MULTIPURPOSE_DISPLAY>();
     commands.send<commands::PLAYER_NOTIFICATIONS_GET>("true");
-    context_.dispatcher->once("assetArts.processed", [running] {});
     context_.dispatcher->once("meta.data.ready", needed<&StartFlow::preloadAssets>());
+    context_.dispatcher->once("meta.data.ready", [running] {});
     loadContent(context_);
 }
 
 void StartFlow::preloadAssets() { context_.assetMgr->preloadAssets(); }
 
-// The sheets whose frames show everywhere.
+void StartFlow::beginLoading() {
+    assets::FontManager::addFonts(assets::FontContainerEn().fontsMap());
+    if (!tellComic()) context_.dispatcher->dispatchKeyEvent("init.countdown", "stop-tips");
+    preloadSheets();
+}
+
+// On the web a newcomer may read a story while the rest loads. Its script counts for the map once he is halfway through.
+bool StartFlow::tellComic() {
+    const content::MetaData& content = *context_.metaData;
+    if (!context_.webVersion || !content.getConstantsBoolean("c_comic_intro_on") ||
+        context_.playerDataPersistence->getPlayerScalar("intro_shown") == 1)
+        return false;
+    context_.animVars->setInt("button_delay", base::toInt32(content.getConstantsNumber("c_comic_intro_speed", 1000)));
+    const auto button = [](const std::string& language) { return "unbundled_images/intro/btn_next_" + language + ".png"; };
+    const std::string own = button(context_.systemContext.language);
+    context_.animVars->setString("button_img", context_.cms->has(own) ? own : button("en_US"));
+    context_.dispatcher->once("next.button.ready", [this] {
+        analytics::ZestBIEvents(context_.systemContext).logClientLoadEnded();
+        context_.log->info(".watchNextButtonReady: logClientLoadEnded() called", this);
+        if (context_.assetHash->has("img_btn_next")) return;
+        context_.systemContext.introStoryLayer->removeChildren();  // nobody could turn its pages
+        context_.dispatcher->dispatchKeyEvent("init.countdown", "stop-tips");
+    });
+    constexpr double height = 1536;  // of the pictures; wide screens show their middle
+    context_.systemContext.introStoryLayer->y = (context_.stage->stageHeight() - height) / 2;
+    if (!context_.animControl->makeProto("panel_seq")) return false;
+    context_.systemContext.startupSeq->waitForPlayer();
+    return true;
+}
+
+// The sheets whose frames show everywhere, and what only the kitchen draws.
 void StartFlow::preloadSheets() {
     context_.log->info(".watchAssetsPreloaded: SS 9 - preloading sheets", this);
     std::vector<std::string> pictures;
     for (const auto* sheet : context_.metaData->all<content::SheetsVO>())
         if (sheet->preload) pictures.push_back(sheet->base);
-    context_.assetGroups->loadAssets(pictures, [&bus = *context_.dispatcher] {
+    const base::Hold running = base::whenAllLetGo([&bus = *context_.dispatcher] {
         for (const char* countdown : {"pre.init.countdown", "init.countdown"}) bus.dispatchKeyEvent(countdown, "sheets-preloaded");
     });
+    context_.assetGroups->loadAssets(pictures, [running] {});
+    context_.systemContext.preloadHandler->handlePreload(
+        {.list = "ui_kitchen:ui_kitchen_common.art", .base = "art/kitchen/", .verbose = true}, running);
 }
 
 void StartFlow::allLoaded() {
@@ -103,7 +139,6 @@ void StartFlow::loadGameLogic() {
     context_.log->info(".watchMapInit: SS 11 - total assets in bytes = " + std::to_string(context_.summedAssetsSize()), this);
     context_.playerDataPersistence->setPlayerScalar("intro_shown", 1, true);
     context_.addClue("map_init_2");
-    assets::FontManager::addFonts(assets::FontContainerEn().fontsMap());
 
     const std::string first = context_.metaData->getConstantsString("c_first_level", "lev_01");
     context_.addClue("map_init_4");
@@ -170,19 +205,22 @@ void StartFlow::play() {
     }
 }
 
+bool StartFlow::comicShows() const { return context_.systemContext.introStoryLayer->childCount() > 0; }
+
 void StartFlow::mapShown() {
-    if (!context_.platform->window) return finish();
+    if (!context_.platform->window && !comicShows()) return finish();
     titleShows_ = context_.mapEvents->holdMapShownCallbacks();
     mapShownAt_ = context_.platform->time->sinceStart();
     context_.clock->schedule(needed<&StartFlow::finishOnceWhole>(), 0);  // until then it is drawn for the first time
 }
 
-// The title stays before the map until that has all its pictures. What can't be had keeps nobody out.
+// The title stays before the map until that has all its pictures, and the comic until it has been read. What can't be had keeps nobody out.
 void StartFlow::finishOnceWhole() {
     constexpr std::int64_t patience = 30000;
     context_.systemContext.startupSeq->progress();
-    const bool waits = context_.platform->time->sinceStart() - mapShownAt_ < patience && !platform::picturesAreLate();
-    if (waits && !context_.platform->window->drewAll()) return void(context_.clock->schedule(needed<&StartFlow::finishOnceWhole>(), 0));
+    const bool mayWait = context_.platform->time->sinceStart() - mapShownAt_ < patience && !platform::picturesAreLate();
+    const bool isWhole = !context_.platform->window || context_.platform->window->drewAll();
+    if (comicShows() || (mayWait && !isWhole)) return void(context_.clock->schedule(needed<&StartFlow::finishOnceWhole>(), 0));
     titleShows_ = nullptr;
     finish();
 }

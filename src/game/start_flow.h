@@ -23,6 +23,9 @@ private:
     base::Callback<void()> needed();  // calls this part of the start, which fails with it
 
     void preloadAssets();
+    void beginLoading();
+    bool tellComic();
+    bool comicShows() const;
     void preloadSheets();
     void allLoaded();
     void initMap();

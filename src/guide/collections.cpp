@@ -13,9 +13,7 @@
 #include "content/scalar_util.h"
 #include "game/corvane_context.h"
 #include "guide/popup_collections.h"
-#include "guide/popup_collections_tips.h"
 #include "map/hud_view.h"
-#include "map/map_event_handler.h"
 
 namespace guide {
 
@@ -101,19 +99,7 @@ void Collections::handleFinds(const base::Value& messages) {
             updateUserCollection(find["collection"].text(), static_cast<std::size_t>(find["item"].toInt()), 1);
             news_.push_back(find);
         }
-        context_.mapEvents->greet(base::on<&Collections::showNews>(this));
     });
-}
-
-// The last one stands for all: the others lie in the collections.
-bool Collections::showNews() {
-    if (news_.empty()) return false;  // the player has looked there himself
-    const base::Value find = std::exchange(news_, {}).back();
-    const auto& items = context_.metaData->get<content::CollectionsVO>(find["collection"].text()).items;
-    const auto item = static_cast<std::size_t>(find["item"].toInt());
-    if (item >= items.size()) return false;
-    PopupCollectionsTips::showFound(context_, items[item]);
-    return true;
 }
 
 }  // namespace guide

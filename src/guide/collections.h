@@ -42,7 +42,6 @@ public:
 private:
     void store(const std::string& collection, const Holdings& holdings);
     void handleFinds(const base::Value& messages);
-    bool showNews();
     int countWaiting() const;
     int countWaiting(const content::CollectionsVO& collection) const;
 

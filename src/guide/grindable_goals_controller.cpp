@@ -135,16 +135,17 @@ void GrindableGoalsController::complete(GrindableGoalBase& goal) {
     queueRewards();
 }
 
-void GrindableGoalsController::queueRewards() { context_.mapEvents->greet(base::on<&GrindableGoalsController::showRewards>(this)); }
+void GrindableGoalsController::queueRewards() {
+    context_.mapEvents->addMapShownCallback(base::on<&GrindableGoalsController::showRewards>(this));
+}
 
 // Presents count at feasts, too, but the special land has no list of goals: the reward waits until the player is home. Meanwhile it may
 // have been collected in the paper.
-bool GrindableGoalsController::showRewards() {
-    const bool isHome = context_.worlds->isNormalWorld();
-    if (!isHome) context_.dispatcher->once("map_shown", base::on<&GrindableGoalsController::queueRewards>(this));
-    if (!isHome || rewardsToCollect() == 0) return false;
-    showGrindableGoalsPopup();
-    return true;
+void GrindableGoalsController::showRewards() {
+    if (!context_.worlds->isNormalWorld())
+        context_.dispatcher->once("map_shown", base::on<&GrindableGoalsController::queueRewards>(this));
+    else if (rewardsToCollect() > 0)
+        showGrindableGoalsPopup();
 }
 
 void GrindableGoalsController::collectGrindableGoal(GrindableGoalBase& goal) {

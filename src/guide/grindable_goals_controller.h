@@ -54,7 +54,7 @@ private:
     void track(std::string_view type, const GoalEvent& event);
     void complete(GrindableGoalBase& goal);
     void queueRewards();
-    bool showRewards();
+    void showRewards();
     int stateOf(const std::string& goal) const;
     int rewardsOf(const content::LandVO* land) const;  // that wait to be collected
     int rewardsToCollect() const { return rewardsOf(getLandToShow()); }

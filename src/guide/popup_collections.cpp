@@ -1,17 +1,22 @@
 #include "guide/popup_collections.h"
 
 #include "assets/ui_factory.h"
+#include "clips/recyclable.h"
 #include "content/rows/reward_rows.h"
 #include "content/rows/tutorial_rows.h"
 #include "guide/collections.h"
 #include "guide/popup_collections_tips.h"
+#include "reel/anim_control.h"
+#include "reel/path.h"
+#include "reel/tweens.h"
 
 namespace guide {
 
 PopupCollections::PopupCollections(game::CorvaneContext& context)
     : Popup(context, {.id = "PopupCollections", .clip = "popup_collections"}) {
-    const auto never = [] { return false; };  // the list is swiped
-    buttons_ = {{"btn_close"}, {"ui_btn_arrow_left", {}, never}, {"ui_btn_arrow_right", {}, never}};
+    buttons_ = {{"btn_close"},
+                {"ui_btn_arrow_left", [this] { turn(-1); }, [this] { return page_ > 0; }},
+                {"ui_btn_arrow_right", [this] { turn(1); }, [this] { return page_ < lastPage_; }}};
 }
 
 void PopupCollections::open(std::string_view first) {
@@ -24,11 +29,52 @@ void PopupCollections::initEveryTime() {
     screens::ScrollList::Rows rows;
     for (const auto* const collection : context_.metaData->all<content::CollectionsVO>()) rows.push_back(makeRow(*collection));
     std::erase(rows, nullptr);
+    if (!context_.mobileVersion) return showPages(rows);
     constexpr double side = 28, above = 20;
     list_.show(context_, clip()->childByName("mask_collections"), rows,
                {.spacing = 10, .padding = {.left = side, .top = above, .bottom = 20}, .hasBar = false});
     const auto first = std::ranges::find(rows, first_, &stage::DisplayObject::name);
     if (first != rows.end() && list_.container()) list_.container()->setScrollPosOnAxis((*first)->y - above);
+}
+
+void PopupCollections::removeConnections() {
+    list_.clear();
+    if (const auto pages = std::exchange(pages_, nullptr)) pages->removeFromParent();
+}
+
+void PopupCollections::showPages(const screens::ScrollList::Rows& rows) {
+    constexpr std::size_t perPage = 3;
+    constexpr double gap = 10;
+    removeConnections();
+    stage::DisplayObject* const window = clip()->childByName("mask_collections");
+    if (!window || rows.empty()) return;
+    window->visible = false;
+    const stage::Rect room = window->bounds(*clip());
+    pages_ = clips::RecyclableSprite::make(clip(), "pages");
+    clip()->setChildIndex(*pages_, clip()->childIndex(*window) + 1);  // below the arrows
+    pages_->x = room.x;
+    pages_->y = room.y;
+    const double height = (room.height - gap) / perPage, scale = (height - gap) / rows.front()->height();
+    for (std::size_t i = 0; i < rows.size(); ++i) {
+        rows[i]->scaleX = rows[i]->scaleY = scale;
+        rows[i]->x = static_cast<double>(i / perPage) * room.width + (room.width - rows[i]->width()) / 2;
+        rows[i]->y = gap + static_cast<double>(i % perPage) * height;
+        pages_->addChild(rows[i]);
+    }
+    const auto first = std::ranges::find(rows, first_, &stage::DisplayObject::name);
+    page_ = first == rows.end() ? 0 : static_cast<int>((first - rows.begin()) / perPage);
+    lastPage_ = static_cast<int>((rows.size() - 1) / perPage);
+    pages_->scrollRect = stage::Rect{page_ * room.width, 0, room.width, room.height};
+    connectButtons();
+}
+
+void PopupCollections::turn(int way) {
+    page_ += way;
+    const reel::StepOptions glide{.dur = 500, .easing = reel::EASE_OUT};
+    const auto list = context_.pauseAnimControl->attachAnimList(this, pages_, true);
+    reel::Blur::make(*list, 8, 0, glide);
+    reel::Path::make(*list, {page_ * pages_->scrollRect->width, 0}, glide, true);
+    connectButtons();
 }
 
 std::shared_ptr<stage::Clip> PopupCollections::makeRow(const content::CollectionsVO& collection) {

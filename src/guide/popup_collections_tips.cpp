@@ -18,17 +18,15 @@ PopupCollectionsTips::PopupCollectionsTips(game::CorvaneContext& context)
     const auto closed = [this] { context_.clock->schedule([&bus = *context_.dispatcher] { bus.dispatchKeyEvent("grinds.shown"); }, 100); };
     const auto never = [] { return false; };
     buttons_ = {{"btn_close", [this, closed] { slideOutThenClose(closed); }},
-                {"s_collections_btn_goTo", [this] { goThere(); }, [this] { return found_ || canGoThere(); }},
+                {"s_collections_btn_goTo", [this] { goThere(); }, [this] { return canGoThere(); }},
                 {"ui_btn_arrow_left", {}, never},
                 {"ui_btn_arrow_right", {}, never}};
 }
 
-void PopupCollectionsTips::show(game::CorvaneContext& context, const std::string& prize, bool found) {
+void PopupCollectionsTips::show(game::CorvaneContext& context, const std::string& prize) {
     PopupCollectionsTips& popup = getInstance(context);
     if (popup.isOpen()) return;
     popup.prize_ = prize;
-    popup.found_ = found;
-    if (found) context.audio->play("snd_token_completed");
     popup.open();
 }
 
@@ -37,7 +35,6 @@ void PopupCollectionsTips::initEveryTime() {
     const auto& prize = context_.metaData->get<content::PrizesVO>(prize_);
     setTextField("collection_item_name_txt", prize.title);
     setTextField("txt_description", describe(prize.desc));
-    setTextField("s_collections_btn_goTo", found_ ? "s_collections_show" : "s_collections_btn_goTo");
     setIcon("img_container", prize.image);
     setDefaultButton("s_collections_btn_goTo");
 }
@@ -60,7 +57,6 @@ bool PopupCollectionsTips::canGoThere() const {
 
 std::string PopupCollectionsTips::describe(const std::string& joke) const {
     const frame::SystemContext& system = context_.systemContext;
-    if (found_) return system.text("s_collections_found") + " " + system.text(joke);
     const auto* const collection = findCollection();
     std::set<const content::LandVO*> lands;
     for (const std::string& level : collection ? collection->levels : std::vector<std::string>())
@@ -72,10 +68,7 @@ std::string PopupCollectionsTips::describe(const std::string& joke) const {
            base::replaceFirst(system.text("s_collections_where"), "{*land*}", system.text((*lands.begin())->descr));
 }
 
-// To the level where it can be found; from a find to all others.
 void PopupCollectionsTips::goThere() {
-    const auto* const own = findCollection();
-    if (found_) return slideOutThenClose([this, first = own ? own->uid : ""] { PopupCollections::getInstance(context_).open(first); });
     PopupCollections::getInstance(context_).slideOutThenClose();
     slideOutThenClose([this, level = findLevel()] { context_.mapEvents->leadTo(level); });
 }

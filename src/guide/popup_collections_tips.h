@@ -7,15 +7,13 @@ struct CollectionsVO;
 
 namespace guide {
 
-// One thing of a collection: where to look for it, or that it has just been found.
+// One missing thing of a collection: where to look for it.
 class PopupCollectionsTips : public screens::Popup<PopupCollectionsTips> {
 public:
     explicit PopupCollectionsTips(game::CorvaneContext& context);
-    static void show(game::CorvaneContext& context, const std::string& prize) { show(context, prize, false); }
-    static void showFound(game::CorvaneContext& context, const std::string& prize) { show(context, prize, true); }
+    static void show(game::CorvaneContext& context, const std::string& prize);
 
 private:
-    static void show(game::CorvaneContext& context, const std::string& prize, bool found);
     void initEveryTime() override;
 
     std::string describe(const std::string& joke) const;
@@ -25,7 +23,6 @@ private:
     void goThere();
 
     std::string prize_;
-    bool found_ = false;
 };
 
 }  // namespace guide

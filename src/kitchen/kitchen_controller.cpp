@@ -208,7 +208,7 @@ void KitchenController::restartLevel() {
 
 void KitchenController::quitToMap() {
     if (!kitchen_) return;
-    if (kitchen_->level->getLevelEnded() && context_.worlds->isNormalWorld()) levels::greetWithStore(context_);
+    if (kitchen_->level->getLevelEnded() && context_.worlds->isNormalWorld()) levels::offerStore(context_);
     if (kitchen_->level->levelWon && context_.worlds->isNormalWorld()) {
         const content::LevelsVO& level = kitchen_->levelRow;
         context_.mapEvents->addMapShownCallback([this, &level] { context_.stories->triggerStoryEvent("level_end", level.uid); });

@@ -3,7 +3,6 @@
 #include "base/numbers.h"
 #include "content/meta_data.h"
 #include "content/rows/level_rows.h"
-#include "content/rows/upgrade_rows.h"
 #include "game/corvane_context.h"
 #include "kitchen/kitchen.h"
 #include "kitchen/kitchen_controller.h"
@@ -20,10 +19,8 @@
 #include "levels/popup_special_land_round_complete.h"
 #include "levels/special_land_model.h"
 #include "map/locations.h"
-#include "map/map_event_handler.h"
 #include "map/worlds.h"
-#include "store/popup_store.h"
-#include "store/upgrades.h"
+#include "screens/popup_controller.h"
 
 namespace levels {
 
@@ -51,7 +48,7 @@ void showResult(game::CorvaneContext& context) {
                                                              : PopupLevelEndSpecailLand::show(context);
 }
 
-void greetWithStore(game::CorvaneContext& context) {
+void offerStore(game::CorvaneContext& context) {
     const auto every = [&](const char* constant, double usual) {
         return base::toInt32(context.metaData->getConstantsNumber(constant, usual));
     };
@@ -62,13 +59,11 @@ void greetWithStore(game::CorvaneContext& context) {
     const bool hasWon = wins > 0 && result.levelWon && result.isNewLevel && base::toInt32(level.levelSeq) % wins == 0;
     const bool hasLost = !hasWon && defeats > 0 && !result.levelWon && ++kitchens.levelsFailed % defeats == 0;
     const bool isStopped = dynamic_cast<const content::StarGatesVO*>(context.mapLocations->getBlockingGateForLevel(level.uid));
-    if ((!hasWon && !hasLost) || isStopped) return;
-    context.mapEvents->greetNow([&context] {
-        using store::PopupStore;
-        const auto* const set = store::affordableSet(context);
-        if (set) PopupStore::show(context, set->type == "MACHINE" ? PopupStore::machines : PopupStore::ingredients, set->uid);
-        return set != nullptr;
-    });
+    if ((hasWon || hasLost) && !isStopped) showStoreOnMap(context);
+}
+
+void showStoreOnMap(game::CorvaneContext& context, const char* tab) {
+    context.room<screens::PopupController>().showPopup("PopupStore", tab, true);
 }
 
 void showComingSoon(game::CorvaneContext& context) { PopupComingSoon::show(context); }

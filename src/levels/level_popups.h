@@ -13,7 +13,8 @@ void showGoals(game::CorvaneContext& context);  // pauses the kitchen until the 
 void showPause(game::CorvaneContext& context);  // unless another popup waits for the player
 void offerLastChance(game::CorvaneContext& context, base::Callback<void(bool taken)> answered);  // after a level that is nearly lost
 void showResult(game::CorvaneContext& context);
-void greetWithStore(game::CorvaneContext& context);  // on the map after some levels: there is something to upgrade
+void offerStore(game::CorvaneContext& context);      // on the map, after some levels
+void showStoreOnMap(game::CorvaneContext& context, const char* tab = "");  // once: on the tab of who asks first
 void showComingSoon(game::CorvaneContext& context);  // on the map, behind the last level
 
 }  // namespace levels

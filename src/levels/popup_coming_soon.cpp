@@ -33,7 +33,8 @@ void leadToFeasts(game::CorvaneContext& game) { game.mapView->switchWorld(game.m
 
 }  // namespace
 
-PopupComingSoon::PopupComingSoon(game::CorvaneContext& context) : Popup(context, {.id = "popup_map_lastLevel"}) {
+PopupComingSoon::PopupComingSoon(game::CorvaneContext& context)
+    : Popup(context, {.id = "lastLevelPopup", .clip = "popup_map_lastLevel"}) {
     const auto leaveFor = [this](void (*show)(game::CorvaneContext&)) {
         return [this, show] { slideOutThenClose([&context = context_, show] { show(context); }); };
     };
@@ -48,8 +49,8 @@ PopupComingSoon::PopupComingSoon(game::CorvaneContext& context) : Popup(context,
 
 void PopupComingSoon::initEveryTime() {
     addCenteredImage("img_sneak_peek", fetchAndClearImgCont(), 0.46);
-    const content::LevelsVO* const last = context_.mapLocations->findFinalLevel();
-    setTextField("txt_won", base::replaceFirst(context_.systemContext.text("s_all_levels_won"), "{*levels*}", formatted(last->levelSeq)));
+    const int levels = context_.mapLocations->getLevelSeq(context_.mapLocations->findFinalLevel(), 0);
+    setTextField("txt_won", base::replaceFirst(context_.systemContext.text("s_all_levels_won"), "{*levels*}", formatted(levels)));
     showWhatWaits();
     setNextButton("s_back_to_map");
 }

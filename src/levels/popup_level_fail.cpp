@@ -5,7 +5,6 @@
 #include "levels/popup_player_frustration.h"
 #include "levels/skip_level.h"
 #include "map/map_event_handler.h"
-#include "store/popup_store.h"
 
 namespace levels {
 
@@ -62,8 +61,9 @@ void PopupLevelFail::goToMap() {
 }
 
 void PopupLevelFail::goToStore() {
-    goToMap();
-    context_.mapEvents->greetNow([&context = context_] { return store::PopupStore::show(context), true; });
+    context_.kitchenController->quitToMap();
+    showStoreOnMap(context_);
+    context_.mapEvents->addMapShownCallback([&context = context_] { showStart(context); });
 }
 
 void PopupLevelFail::skip() {

@@ -136,8 +136,8 @@ void PopupPlayerFrustration::goToStore() {
     using store::PopupStore;
     const char* const tab = powerUp_ ? PopupStore::boosts : upgrades_->type == "MACHINE" ? PopupStore::machines : PopupStore::ingredients;
     slideOutThenClose([this, tab] {
+        showStoreOnMap(context_, tab);
         context_.kitchenController->quitToMap();
-        context_.mapEvents->greetNow([&context = context_, tab] { return PopupStore::show(context, tab), true; });
     });
 }
 

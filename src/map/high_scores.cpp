@@ -13,10 +13,12 @@
 #include "frame/number_utils.h"
 #include "game/corvane_context.h"
 #include "map/locations.h"
+#include "map/map_event_handler.h"
 #include "shell/inative_shell.h"
 #include "social/friends.h"
 #include "social/isocial_networks.h"
 #include "social/klv_services.h"
+#include "social/popup_passed_friend.h"
 
 namespace map {
 namespace {
@@ -125,9 +127,11 @@ void HighScores::lookForPassedFriend(int score, int level) {
         const bool toldToday = last != context_.friendsPassedSent.end() && last->second == today;
         if (id == context_.systemContext.playerId || toldToday || each.score >= score) continue;
         passedFriendFBId = id;
-        return;
+        return context_.mapEvents->addMapShownCallback(base::on<&HighScores::showPassedFriend>(this));
     }
 }
+
+void HighScores::showPassedFriend() { social::PopupPassedFriend::show(context_); }
 
 int HighScores::read(const char* key, int index) const {
     const std::vector<std::string> scores = base::split(context_.playerDataPersistence->getPlayerString(key), "|");

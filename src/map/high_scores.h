@@ -47,6 +47,7 @@ public:
 
 private:
     void lookForPassedFriend(int score, int level);
+    void showPassedFriend();
     void publishTotal() const;
     void take(const base::Value& answer);
     int read(const char* key, int index) const;

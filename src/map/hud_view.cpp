@@ -56,13 +56,21 @@ constexpr Button corner[] = {
     {"hud_btn_soma", normal}, {"ui_btn_newsletter", openLand}, {"btn_goals", openLand},
     {"btn_market", openLand}, {"btn_landnav_off", normal},     {"ui_btn_home", special},
 };
+constexpr const char* mailBox = "btn_mail_box";  // stands on the row
 constexpr Button row[] = {
-    {"btn_incentiveAd", normal},    {"btn_new_payer", normal},
-    {"btn_sale", normal},           {"btn_leaderboard", everywhere, "s_hud_timer"},
-    {"btn_bundle", normal},         {"btn_gacha_machine", normal},
-    {"btn_news_paper", normal},     {"ui_btn_special_location", normal, "hud_special_location_countdown"},
-    {"ui_btn_collections", normal},
+    {mailBox, normal},
+    {"btn_incentiveAd", normal},
+    {"btn_new_payer", normal},
+    {"btn_sale", normal},
+    {"btn_leaderboard", everywhere, "s_hud_timer"},
+    {"btn_bundle", normal},
+    {"btn_gacha_machine", normal},
+    {"btn_news_paper", normal},
+    {"ui_btn_special_location", normal, "hud_special_location_countdown"},
+    {"ui_btn_tasks", normal},
 };
+// Buttons that unfold others: all that is drawn in the menu and leads somewhere.
+constexpr std::pair<const char*, const char*> menus[] = {{mailBox, "mail_menu"}, {"ui_btn_tasks", "tasks_menu"}};
 
 constexpr const char* webButtons[] = {
     "btn_arrow_left",  "btn_arrow_right",  "btn_web_settings",     "button_sound_on",       "button_sound_off",
@@ -99,18 +107,17 @@ void HUDView::connect() {
     lead("hud_btn_settings", {.tap = [this] { screens::PopupMobileSettings::show(context_); }});
     // From a popup that borrows the amounts, too: it closes.
     for (const char* const button : {"hud_btn_fuel", "hud_btn_spl_token"})
-        lead(button, {.tap =
-                          [this] {
-                              context_.viewMaster->closePopup({}, false);
-                              store::PopupBuyStarTickets::show(context_);
-                          },
-                      .open = [this] { return store::PopupBuyStarTickets::areOfUse(context_); }});
+        lead(button, {.tap = [this] {
+                 context_.viewMaster->closePopup({}, false);
+                 store::PopupBuyStarTickets::show(context_);
+             }});
     lead("hud_btn_energy", {.tap = [this] {
              if (!context_.viewMaster->isViewShowing("popupStore", true)) context_.viewMaster->closePopup({}, false);
              store::PopupStore::show(context_, store::PopupStore::energy);
          }});
     lead("btn_market", {.tap = [this] { store::PopupStore::show(context_); }});
     leadToBank();
+    leadToMenus();
     lead("btn_news_paper", {.tap =
                                 [this] {
                                     if (!context_.webVersion) context_.room<store::Sales>().getMoneySpent();  // tells which bundle fits
@@ -137,12 +144,7 @@ void HUDView::leadToBank() {
     const auto showBundle = [this] {
         context_.webVersion ? store::PopupFBBundleSale::show(context_) : context_.nativeShell->showInAppProducts("BUNDLE", "btn_bundle");
     };
-    // Nobody is led to one that he has bought already, unless it is sold again and again.
-    const auto hasBundle = [this, &sales] {
-        if (!context_.webVersion) return sales.isMobileBundleAvailable();
-        const bool isSoldAgain = context_.metaData->getConstantsBoolean("c_web_bundle_multiple_purchase");
-        return sales.hasWebBundleDeal() && (isSoldAgain || sales.isMobileBundleAvailable());
-    };
+    const auto hasBundle = [this, &sales] { return context_.webVersion ? sales.hasWebBundleDeal() : sales.isMobileBundleAvailable(); };
     lead("btn_bundle", {.tap = showBundle, .open = hasBundle});
     lead("btn_new_payer", {.tap =
                                [this] {
@@ -154,6 +156,19 @@ void HUDView::leadToBank() {
                              .open = [this] { return store::PopupWatchAndEarn::isOffered(context_); }});
 }
 
+void HUDView::leadToMenus() {
+    for (const auto& [button, menu] : menus)
+        lead(button, {.tap = [this, menu = menu] { unfold(menu); },
+                      .open = [this, menu = menu] { return !openIn(findChildHudBottom(menu)).empty(); },
+                      .waiting =
+                          [this, menu = menu] {
+                              int count = 0;
+                              for (const stage::DisplayObject* const each : openIn(findChildHudBottom(menu))) count += countWaiting(each->name);
+                              return count;
+                          },
+                      .leads = false});
+}
+
 void HUDView::lead(std::string_view button, Way way) {
     ways_.insert_or_assign(std::string(button), std::move(way));
     update();
@@ -163,6 +178,7 @@ void HUDView::lead(std::string_view button, Way way) {
 
 void HUDView::connectHUD() {
     if (!top_) createHUD();
+    foldMenus();
     connectCounters();
     special_ = context_.worlds->isSpecialWorld();
     context_.viewMaster->showTopHud(true, special_, true);
@@ -182,13 +198,20 @@ void HUDView::createHUD() {
         addAtEdge("btn_arrow_right", 1, 0.5);
         for (const char* const name : webButtons)
             if (stage::Clip* const button = findChildHudTop(name)) wire(*button);
-        context_.stage->addEventListener(stage::events::mouseDown, base::on<&HUDView::pressed>(this));
     }
     if (stage::Clip* const group = add(*bottom_, "hud_map_bottomRight")) {
         group->x = context_.gamePlayableWidth - group->width() - margin;
         for (const Button& button : corner)
             if (auto* const clip = group->child<stage::Clip>(button.name)) wire(*clip);
     }
+    for (const auto& [button, name] : menus) {
+        stage::Clip* const menu = add(*bottom_, name);
+        if (!menu) continue;
+        menu->visible = false;
+        for (const auto& child : menu->children())
+            if (auto* const inside = dynamic_cast<stage::Clip*>(child.get()); inside && ways_.contains(inside->name)) wire(*inside);
+    }
+    context_.stage->addEventListener(stage::events::mouseDown, base::on<&HUDView::pressed>(this));
 }
 
 stage::Clip* HUDView::add(stage::Container& bar, const char* symbol) {
@@ -273,9 +296,10 @@ void HUDView::updateBottom() {
         for (const auto& clip : row_) bottom_->addChild(clip);
     }
     layOutRow();
+    layOutMenus();
 }
 
-// As far as the buttons in the corner. Where there are many, they are smaller.
+// As far as the buttons in the corner. Where there are many, they are smaller. The mail box takes no room: it stands on the first one.
 void HUDView::layOutRow() {
     const double full = content::Scaling::getUIScale(context_.systemContext);
     double room = context_.gamePlayableWidth - margin, width = 0, height = 0;
@@ -284,16 +308,58 @@ void HUDView::layOutRow() {
             room = std::min(room, clip->bounds(*bottom_).x - margin);
     for (const auto& clip : row_) {
         clip->scaleX = clip->scaleY = full;
+        if (clip->name == mailBox) continue;
         width += clip->width() + gap;
         height = std::max(height, clip->height());
     }
     const double scale = std::min(1.0, room / std::max(width, 1.0));
     double x = margin;
     for (const auto& clip : row_) {
+        if (clip->name == mailBox) {
+            clip->x = margin;
+            clip->y = height * (1 - scale) - clip->height();
+            continue;
+        }
         clip->scaleX = clip->scaleY = full * scale;
         clip->x = x;
         clip->y = height * (1 - scale);
         x += clip->width() + gap * scale;
+    }
+}
+
+std::vector<stage::DisplayObject*> HUDView::openIn(const stage::Clip* menu) const {
+    std::vector<stage::DisplayObject*> open;
+    for (std::size_t i = 0; menu && i < menu->childCount(); ++i)
+        if (shows(menu->childAt(i)->name)) open.push_back(menu->childAt(i));
+    return open;
+}
+
+void HUDView::unfold(const char* name) {
+    stage::Clip* const menu = findChildHudBottom(name);
+    const bool isOpen = menu->visible;
+    foldMenus();
+    menu->visible = !isOpen;
+    bottom_->addChild(menu->shared());  // above the row
+}
+
+// Above their button, with a frame of the drawing for each number of things that are open in there.
+void HUDView::layOutMenus() const {
+    for (const auto& [name, menuName] : menus) {
+        stage::Clip *const button = findChildHudBottom(name), *const menu = findChildHudBottom(menuName);
+        if (!menu) continue;
+        menu->visible = menu->visible && button;
+        if (!menu->visible) continue;
+        const std::vector<stage::DisplayObject*> open = openIn(menu);
+        menu->gotoAndStop(static_cast<int>(open.size()));
+        for (const auto& child : menu->children())
+            if (auto* const inside = dynamic_cast<stage::Clip*>(child.get()); inside && ways_.contains(inside->name)) {
+                inside->visible = shows(inside->name);
+                showWaiting(inside->name, *inside);
+            }
+        clips::ViewUtils::alignObjects(clips::ViewUtils::Row::centre, menu->childByName("plate"), open, gap);
+        const stage::Rect place = byName(std::string_view("border"), button)->bounds(*bottom_);
+        menu->x = place.x + place.width / 2;
+        menu->y = place.y;
     }
 }
 
@@ -306,12 +372,18 @@ void HUDView::showText(std::string_view name, const char* fieldName, stage::Cont
 }
 
 void HUDView::showWaiting(std::string_view name, stage::Container& button) const {
+    constexpr int most = 100;
     auto* const badge = byName<stage::Container>("waiting", &button);
-    const auto way = ways_.find(name);
     if (!badge) return;
-    const int count = way != ways_.end() && way->second.waiting ? way->second.waiting() : 0;
+    const int count = countWaiting(name);
     badge->visible = count > 0;
-    if (badge->visible) context_.viewMaster->setTextField("txt_waiting", std::to_string(count), badge, true);
+    const std::string text = count < most ? std::to_string(count) : std::to_string(most) + "+";
+    if (badge->visible) context_.viewMaster->setTextField("txt_waiting", text, badge, true);
+}
+
+int HUDView::countWaiting(std::string_view name) const {
+    const auto way = ways_.find(name);
+    return way != ways_.end() && way->second.waiting ? way->second.waiting() : 0;
 }
 
 void HUDView::showLand(const std::string&, const base::Value& uid) const {
@@ -330,26 +402,39 @@ void HUDView::showLand(const std::string&, const base::Value& uid) const {
 // ---- Taps
 
 void HUDView::wire(stage::Clip& button) {
+    if (button.hasEventListener(stage::events::click)) return;  // it was in the row before
     button.mouseChildren = false;
     button.buttonMode = true;
     button.addEventListener(stage::events::click, [this, &button] { tapped(button.name, button); });
-    button.addEventListener(stage::events::rollOver, [this, &button] {
+    auto* const hint = button.childByName("tooltip");
+    const std::shared_ptr<stage::DisplayObject> tooltip = hint ? hint->shared() : nullptr;
+    if (tooltip) tooltip->removeFromParent();  // even unseen it would make the button larger
+    button.addEventListener(stage::events::rollOver, [this, &button, tooltip] {
+        if (tooltip && context_.tooltipsEnabled) button.addChild(tooltip);
         if (!button.buttonMode) return;  // an amount of which there is no more to be had
         context_.audio->play("snd_ui_over");
         clips::showState(&button, clips::ButtonState::over);
     });
-    button.addEventListener(stage::events::rollOut, [&button] { clips::showState(&button, clips::ButtonState::left); });
+    button.addEventListener(stage::events::rollOut, [&button, tooltip] {
+        if (tooltip) tooltip->removeFromParent();
+        clips::showState(&button, clips::ButtonState::left);
+    });
 }
 
-bool HUDView::foldMenu() {
-    stage::Clip* const menu = findChildHudTop("hud_settings_panel");
-    return menu && std::exchange(menu->visible, false);
+bool HUDView::foldMenus(const stage::DisplayObject* inUse) {
+    bool folded = false;
+    const auto fold = [&](const stage::Clip* button, stage::Clip* menu) {
+        const bool isUsed = inUse && ((button && button->contains(*inUse)) || (menu && menu->contains(*inUse)));
+        if (menu && !isUsed) folded = std::exchange(menu->visible, false) || folded;
+    };
+    fold(findChildHudTop("btn_web_settings"), findChildHudTop("hud_settings_panel"));
+    for (const auto& [button, menu] : menus) fold(findChildHudBottom(button), findChildHudBottom(menu));
+    return folded;
 }
 
 // Whoever does something else has done with the menu.
 void HUDView::pressed(const stage::Event& event) {
-    const stage::Clip* const settings = findChildHudTop("hud_web_settings");
-    if (settings && event.target && !settings->contains(*event.target)) foldMenu();
+    if (event.target) foldMenus(event.target);
 }
 
 void HUDView::tapped(const std::string& name, stage::Clip& button) {
@@ -359,6 +444,7 @@ void HUDView::tapped(const std::string& name, stage::Clip& button) {
     if (loans_.empty() && way->second.leads && !context_.mapView->makeWay()) return;
     context_.audio->play("snd_click_generic");
     screens::ButtonEffects::makeButtonRollover(context_, button, true, true);
+    if (way->second.leads) foldMenus();
     way->second.tap();
     update();
 }

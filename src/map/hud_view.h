@@ -43,7 +43,7 @@ public:
     void lead(std::string_view button, Way way);
     void connectHUD();  // the map shows
     void update();      // what shows, and where: at once, when something has changed
-    bool foldMenu();    // of the settings on the web; whether it was open
+    bool foldMenus(const stage::DisplayObject* inUse = nullptr);  // but for the one to which this belongs; whether any was open
 
     // Null when it doesn't show yet
     stage::Clip* findChildHudTop(std::string_view name) const;
@@ -63,6 +63,7 @@ private:
     };
 
     void leadToBank();
+    void leadToMenus();
     void createHUD();
     void createInventory();
     void connectCounters();
@@ -77,6 +78,10 @@ private:
     void updateCounters();
     void updateBottom();
     void layOutRow();
+    void unfold(const char* menu);
+    void layOutMenus() const;
+    std::vector<stage::DisplayObject*> openIn(const stage::Clip* menu) const;  // what leads somewhere now
+    int countWaiting(std::string_view name) const;
     void showWaiting(std::string_view name, stage::Container& button) const;
     void showText(std::string_view name, const char* field, stage::Container& button) const;
     void showLand(const std::string& key, const base::Value& land) const;

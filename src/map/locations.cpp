@@ -98,11 +98,16 @@ const LevelsVO* Locations::findLevelBySeq(int sequence) const {
 
 const LevelsVO* Locations::findNextLevelRowData(std::string_view level) const { return findLevelBySeq(getLevelSeqById(level) + 1); }
 
-const LevelsVO* Locations::findLastLevelOf(std::string_view world) const {
+const LevelsVO* Locations::findLastLevelOf(std::string_view world, double limit) const {
     const LevelsVO* last = nullptr;
     for (const LevelsVO* level : context_.metaData->all<LevelsVO>())
-        if (level->world == world && isAvailable(*level) && (!last || level->levelSeq > last->levelSeq)) last = level;
+        if (level->world == world && level->levelSeq <= limit && isAvailable(*level) && (!last || level->levelSeq > last->levelSeq))
+            last = level;
     return last;
+}
+
+const LevelsVO* Locations::findFinalLevel() const {
+    return findLastLevelOf("", context_.metaData->getConstantsNumber("c_level_limit", std::numeric_limits<std::int32_t>::max()));
 }
 
 const LevelsVO* Locations::findSpecialWorldFinalLevel() const {
@@ -244,7 +249,7 @@ void Locations::unlockNextLevel() {
 
 void Locations::unlockNextLevel(const LevelsVO& after) {
     const LevelsVO* const next = findLevelBySeq(after.levelSeq + 1);
-    if (!next || !isAvailable(*next)) return tellLandCompleted(after);
+    if (!next || !isAvailable(*next) || &after == findFinalLevel()) return tellLandCompleted(after);
     if (!isLockedLevel(next->uid)) return;
     if (const GateVO* const gate = getBlockingGateForLevel(after.uid)) return reach(*gate);
     const bool nextLand = getLocationByLevel(next->uid) != getLocationByLevel(after.uid);
@@ -314,10 +319,8 @@ void Locations::arrive(const GateVO& gate) {
     enter(getLocationByLevel(gate.levelBlocked));
     context_.playerDataPersistence->setPlayerScalar(gate.uid, STATUS_JUST_UNLOCKED);
     context_.playerLoader->mapCommands.setUnlockStatus(gate.uid, STATUS_JUST_UNLOCKED);
-    const auto* const staffed = dynamic_cast<const content::StaffGatesVO*>(&gate);
-    if (!staffed) return;
+    if (!dynamic_cast<const content::StaffGatesVO*>(&gate)) return;
     context_.playerDataPersistence->setPlayerScalar(staffKey(gate), STATUS_JUST_UNLOCKED, true);
-    context_.staffing->arrivedAtStaffGate(*staffed);
     tellPage("staffing_start", gate.levelBlocked);
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 #include <algorithm>
+#include <limits>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -54,7 +55,7 @@ public:
     const content::LevelsVO* findLevelById(std::string_view uid) const;
     const content::LevelsVO* findLevelBySeq(int sequence) const;
     const content::LevelsVO* findNextLevelRowData(std::string_view level) const;
-    const content::LevelsVO* findFinalLevel() const { return findLastLevelOf(""); }  // of the normal world
+    const content::LevelsVO* findFinalLevel() const;                                 // of the normal world
     const content::LevelsVO* findSpecialWorldFinalLevel() const;                     // of the special land that the content names
     int getLevelSeq(const content::LevelsVO* level, int otherwise = -1) const;       // of another world: `otherwise`
     int getLevelSeqById(std::string_view uid) const { return getLevelSeq(findLevelById(uid)); }
@@ -106,7 +107,7 @@ public:
     }
 
 private:
-    const content::LevelsVO* findLastLevelOf(std::string_view world) const;
+    const content::LevelsVO* findLastLevelOf(std::string_view world, double limit = std::numeric_limits<double>::max()) const;
     bool isAvailable(const content::LevelsVO& level) const;
     void enter(const content::LandVO* land);
     void tellLandCompleted(const content::LevelsVO& last) const;

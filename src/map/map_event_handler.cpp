@@ -40,10 +40,11 @@ MapEventHandler::MapEventHandler(game::CorvaneContext& context)
     : context_(context), queue_(*context.platform->timers, [this] { return rests(); }) {
     context.viewMaster->game.canClickMap = [this] { return canClickMap(); };
     context.viewMaster->game.addMapShownCallback = [this](base::Callback<void()> callback) { addMapShownCallback(std::move(callback)); };
-    context.viewMaster->game.greetOnMap = [this](base::Callback<bool()> greeting) { greet(std::move(greeting)); };
     context.viewMaster->game.opensByItself = [this] { return queue_.calls(); };
-    context.dispatcher->addKeyListener("kitchen_init_complete", [this] { queue_.levelBegins(); });
     context.dispatcher->addKeyListener("popup_closed", [this] { queue_.popupCloses(); });
+    context.dispatcher->addKeyListener("clear_kitchen", [&context] {
+        if (context.viewMaster->isViewShowing("mapView")) context.dispatcher->dispatchKeyEvent("clear.kitchen");
+    });
 }
 
 bool MapEventHandler::canClickMap() const { return !context_.mapView->isTruckMoving(); }

@@ -33,8 +33,7 @@ public:
 
     // For whatever must wait for the map, see `MapShownQueue`
     void addMapShownCallback(base::Callback<void()> callback) { queue_.add(std::move(callback)); }
-    void greet(MapShownQueue::Greeting greeting) { queue_.greet(std::move(greeting)); }
-    void greetNow(MapShownQueue::Greeting greeting) { queue_.greetNow(std::move(greeting)); }
+    void removeMapShownCallback(const base::Callback<void()>& callback) { queue_.remove(callback); }
     [[nodiscard]] base::Hold holdMapShownCallbacks() { return queue_.hold(); }
 
 private:

@@ -22,47 +22,25 @@ namespace map {
 //
 //   rest_ = context.mapEvents->holdMapShownCallbacks();   // in the callback
 //   rest_ = nullptr;                                      // when the popup is open, or none will come
-//
-// That is for what belongs to the way: levels that open, gates, stories, and whatever the player has asked for. What only wants to greet
-// him, like rewards to collect, offers and news, comes once between two levels, so that nobody taps his way through a row of popups:
-//
-//   context.mapEvents->greet(base::on<&Rewards::show>(this));   // answers whether it has come
-//
-// The first one that has something to say comes before all others here, and those behind it wait for the next return from the kitchen.
-// Their buttons tell meanwhile that something waits there (`HUDView::Way::waiting`).
 class MapShownQueue {
 public:
     MapShownQueue(platform::Timers& timers, std::function<bool()> rests);  // whether somebody may come now
 
-    // One that waits already isn't added again: `base::on<&Rewards::show>(this)` is equal to itself, closures never are.
+    // One that waits already goes to the end: `base::on<&Rewards::show>(this)` is equal to itself, closures never are.
     void add(base::Callback<void()> callback);
-
-    using Greeting = base::Callback<bool()>;
-    void greet(Greeting greeting);     // one that waits already isn't added again either
-    void greetNow(Greeting greeting);  // before the others, and only until the next level
-    void levelBegins();                // who returns from it may be greeted again
+    void remove(const base::Callback<void()>& callback) { std::erase(waiting_, callback); }
     void popupCloses() { lookLater(); }
     [[nodiscard]] base::Hold hold() { return holds_.hold(); }
     bool calls() const { return calling_; }                    // somebody, right now
     bool rests() const { return !holds_.held() && rests_(); }  // somebody may come now
 
 private:
-    struct WaitingGreeting {
-        Greeting greeting;
-        bool onlyNow;
-    };
     void look();
     void lookLater();
-    void lookSoon();
-    bool anybodyWaits() const { return !waiting_.empty() || (mayGreet_ && !greetings_.empty()); }
-    bool greetPlayer();
-    void callNext();
 
     platform::Timers& timers_;
     const std::function<bool()> rests_;
     std::deque<base::Callback<void()>> waiting_;
-    std::deque<WaitingGreeting> greetings_;
-    bool mayGreet_ = true;  // nobody has since the last level
     base::Holds holds_;
     bool calling_ = false;
     platform::Timers::Timer next_;  // runs after each call, too: what that one opens may show only in the next frame

@@ -171,6 +171,7 @@ void MapView::moveTruckToTollGate(const content::GateVO& gate, bool byItself) {
 bool MapView::makeWay() {
     if (busy_ && !byItself_) return false;
     context_.mapLocations->openUnseen();
+    context_.mapEvents->removeMapShownCallback(base::on<&Locations::lookForUnlocks>(context_.mapLocations));
     rest();
     truck_.callOff();
     levels::PopupLevelStart::getInstance(context_).close();  // it would begin another level than it names

@@ -36,6 +36,7 @@ void PopupTimedStaffingGate::show(game::CorvaneContext& context, std::string_vie
     const auto* const gate = context.metaData->find<content::StaffGatesVO>(uid);
     if (!gate || popup.isOpen() || context.mapLocations->statusOf(uid) != Locations::STATUS_JUST_UNLOCKED) return;
     popup.gate_ = gate;
+    context.staffing->startWaiting(*gate);
     context.audio->play("snd_level_over_success");
     popup.open();
     analytics::ZestBIEvents(context.systemContext).logStaffingGatePopupShown(gate->uid);

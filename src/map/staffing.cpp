@@ -18,6 +18,8 @@
 #include "map/map_event_handler.h"
 #include "map/worlds.h"
 #include "screens/view_master.h"
+#include "shell/inative_shell.h"
+#include "social/isocial_networks.h"
 #include "store/pay.h"
 
 namespace map {
@@ -27,6 +29,7 @@ constexpr const char *hired = "paid", *filled = "fill";  // helpers who are no f
 
 std::string listKey(std::string_view gate) { return "staff_" + std::string(gate) + "_members"; }
 std::string startKey(const content::StaffGatesVO& gate) { return "start_" + gate.uid; }
+std::string arrivalKey(const content::StaffGatesVO& gate) { return gate.uid + "_startTimeGate"; }
 
 }  // namespace
 
@@ -59,13 +62,19 @@ bool Staffing::isComplete(const content::StaffGatesVO& gate) const {
 }
 
 // A start that lies ahead comes from a clock that was wrong. As it only ever moves back to now, the end never moves away.
-void Staffing::arrivedAtStaffGate(const content::StaffGatesVO& gate) {
+void Staffing::startWaiting(const content::StaffGatesVO& gate) {
     const auto now = static_cast<double>(context_.serverClock->curServerTimeMS());
     const double start = context_.playerDataPersistence->getPlayerScalar(startKey(gate));
-    if (start > 0 && start <= now) return;
-    for (const std::string& key : {startKey(gate), gate.uid + "_startTimeGate"})
-        context_.playerDataPersistence->setPlayerScalar(key, now, true);
-    context_.playerLoader->startTimeGate(gate.uid);
+    if (start <= 0 || start > now) context_.playerDataPersistence->setPlayerScalar(startKey(gate), now, true);
+}
+
+Staffing::Ways Staffing::waysOf(const content::StaffGatesVO& gate) const {
+    const bool hasFriends = context_.nativeShell->social->isFacebookLoggedIn();
+    if (!context_.metaData->getConstantsBoolean("c_use_timed_staffing", true)) return {.time = !hasFriends, .friends = hasFriends};
+    const bool isNew = context_.playerDataPersistence->getPlayerScalar(arrivalKey(gate)) <= 0;
+    const bool byTime = context_.metaData->getConstantsBoolean("c_not_fb_connect_with_staffing") ||
+                        (isNew && (hasFriends || !getStaffGateStaffers(gate.uid).empty()));
+    return {.time = byTime || context_.webVersion, .friends = !byTime};
 }
 
 double Staffing::endOfWaiting(const content::StaffGatesVO& gate) const {
@@ -118,12 +127,12 @@ void Staffing::watch() {
     askServer();
 }
 
-// While the player stands before a gate: friends may have come through another of his devices.
+// Friends may have come through another of the player's devices.
 void Staffing::askServer() {
     constexpr int seconds = 30;
     const std::vector<const content::StaffGatesVO*> gates = context_.metaData->all<content::StaffGatesVO>();
     const bool waits = std::any_of(gates.begin(), gates.end(), [this](const auto* gate) {
-        return context_.mapLocations->statusOf(gate->uid) == Locations::STATUS_JUST_UNLOCKED;
+        return context_.mapLocations->statusOf(gate->uid) == Locations::STATUS_JUST_UNLOCKED && waysOf(*gate).friends;
     });
     if (!waits || --secondsToNextAsking_ > 0) return;
     secondsToNextAsking_ = seconds;
@@ -143,9 +152,14 @@ void Staffing::friendsCame(const base::Value& gates) {
 void Staffing::checkGates() {
     if (context_.worlds->isSpecialWorld()) return;  // nobody would see it: it waits until the player is home
     Locations& locations = *context_.mapLocations;
+    const auto now = static_cast<double>(context_.serverClock->curServerTimeMS());
     for (const auto* gate : context_.metaData->all<content::StaffGatesVO>()) {
         if (locations.statusOf(gate->uid) != Locations::STATUS_JUST_UNLOCKED) continue;
-        arrivedAtStaffGate(*gate);
+        if (endOfWaiting(*gate) > 0) startWaiting(*gate);
+        if (context_.playerDataPersistence->getPlayerScalar(arrivalKey(*gate)) <= 0 && waysOf(*gate).time) {
+            context_.playerDataPersistence->setPlayerScalar(arrivalKey(*gate), now, true);
+            context_.playerLoader->startTimeGate(gate->uid);
+        }
         if (!isComplete(*gate)) continue;
         locations.openGate(*gate);
         if (isStaffingGateFull(*gate))

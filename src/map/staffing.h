@@ -19,7 +19,7 @@ class DisplayObject;
 namespace map {
 
 // The gates that open when enough people help: friends, or cooks whom the player hires. Without any they open by themselves, some
-// hours after the player has reached them, also while the game is closed.
+// hours after the player has first seen their window, also while the game is closed.
 class Staffing : public base::Object {
 public:
     static constexpr const char* GATE_COMPLETE = "time.gate.complete";  // on the bus, with the gate's uid: once for each gate
@@ -33,8 +33,8 @@ public:
     bool isStaffingGateFull(const content::StaffGatesVO& gate) const { return emptyPlaces(gate) == 0; }
     bool isComplete(const content::StaffGatesVO& gate) const;  // full, or its time has passed
 
-    void arrivedAtStaffGate(const content::StaffGatesVO& gate);    // its time begins to run
-    double endOfWaiting(const content::StaffGatesVO& gate) const;  // milliseconds of the server's time; 0 before the player is there
+    void startWaiting(const content::StaffGatesVO& gate);          // its time runs from the first call on
+    double endOfWaiting(const content::StaffGatesVO& gate) const;  // milliseconds of the server's time; 0 before it runs
 
     // Helpers come. A friend helps once.
     void addFriend(const content::StaffGatesVO& gate, std::string_view id);
@@ -47,6 +47,11 @@ public:
 private:
     void friendAccepted(const base::Value& request);
     void add(const content::StaffGatesVO& gate, std::string_view helper);
+    // What the server does for somebody who stands there: it counts the time, or tells who has come to help.
+    struct Ways {
+        bool time, friends;
+    };
+    Ways waysOf(const content::StaffGatesVO& gate) const;
     void watch();
     void askServer();
     void friendsCame(const base::Value& gates);

@@ -1,23 +1,16 @@
 #include <emscripten.h>
 
-#include <cstdlib>
-#include <memory>
-
 #include "platform/device.h"
 
 namespace {
 
-EM_JS(char*, browserLanguage, (), { return stringToNewUTF8(navigator.language || ""); });  // the caller frees it
 EM_JS(bool, browserIsOnline, (), { return navigator.onLine; });
 
 }  // namespace
 
 namespace platform {
 
-std::string systemLocale() {
-    const std::unique_ptr<char, decltype(&std::free)> language(browserLanguage(), &std::free);
-    return language.get();
-}
+std::string systemLocale() { return ""; }  // browser/package.js says it on the command line
 
 // A browser tells only whether there is any network.
 std::vector<NetworkInterface> NetworkInfo::findInterfaces() const {

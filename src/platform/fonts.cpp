@@ -304,8 +304,9 @@ private:
         const std::u32string letters = base::toCodePoints(text);
         const UScriptCode script = joiningScript(letters);
         std::vector<Run> result;
-        for (const char32_t letter : letters) {
+        for (char32_t letter : letters) {
             if (letter < 32) continue;
+            if (letter == U'\u00a0' || letter == U'\u202f') letter = ' ';  // title letters have none that keep words together
             const char* const last = result.empty() ? nullptr : result.back().file;
             const bool staysThere = last && (letter == joiner || (last == emoji ? letter == variant : letter == ' '));
             const char* file = staysThere ? last : fileWith(letter, files);

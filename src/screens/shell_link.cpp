@@ -23,7 +23,8 @@ bool askToLeave(game::CorvaneContext& context) {
     const ViewMaster& views = *context.viewMaster;
     const bool mapRests = views.isViewShowing("mapView", true) && views.scrimStack().empty() && views.game.canClickMap() &&
                           context.spinnerLayer->childCount() == 0 && !context.nativeShell->game.isTutorialShowing();
-    if (context.webVersion) return mapRests && context.hudView->foldMenu();  // a page is left with its browser
+    if (mapRests && context.hudView && context.hudView->foldMenus()) return true;
+    if (context.webVersion) return false;  // a page is left with its browser
     if (mapRests) PopupMobileExitGameConfirm::show(context);
     return mapRests;
 }

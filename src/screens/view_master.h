@@ -99,8 +99,6 @@ public:
         std::function<void(base::Callback<void()> callback)> addMapShownCallback = [](const base::Callback<void()>& callback) {
             callback();
         };
-        // The same for what the player hasn't asked for. One of them comes between two levels; it answers whether it has.
-        std::function<void(base::Callback<bool()> greeting)> greetOnMap = [](const base::Callback<bool()>& greeting) { greeting(); };
         // Friends, by their ids. A gift is remembered with its time (seconds) when it has really left.
         std::function<void(const base::Value& friendData)> loadFriendProfilePic = [](const base::Value&) {};
         std::function<double(const std::string& id)> lastGiftTime = [](const std::string&) { return 0; };

@@ -11,8 +11,9 @@ public:
     // A film for a reward of this prize table. `PopupWatchAndEarn` hears how it went.
     virtual void showIncentiveAd(std::string_view prizeTable) = 0;
 
-    virtual void postInit() {}  // everything else has started: the first one may come
-    virtual void levelEnd() {}  // a level of the journey is over, and the map is on its way
+    virtual void postInit() {}                         // everything else has started: the first one may come
+    virtual void levelEnd() {}                         // a level of the journey is over, and the map is on its way
+    virtual bool hasGreeted() const { return false; }  // one has come with the start
 
     // Strips along an edge of the screen. No phone shows one.
     virtual bool canShowAdType(std::string_view /*type*/ = "gameLoadInterstitial") const { return false; }

@@ -49,9 +49,13 @@ void LocalNotificationsManager::queueEnergyReminders() {
     const std::int64_t now = energy.supplies(), pace = energy.refreshPeriod();
     const std::int64_t level = base::toInt32(context_.metaData->getConstantsNumber("c_supplies_deducted", 10));
     const auto remind = [&](const char* id, std::int64_t supplies) { createLocalNotification(id, (supplies - now) * pace, id); };
-    if (now >= energy.max()) return;
+    const content::MetaData& content = *context_.metaData;
+    const std::int64_t full = content.getConstantsBoolean("c_supplies_storage_enabled")
+                                  ? energy.max()
+                                  : std::min(energy.max(), base::toInt32(content.getConstantsNumber("c_supplies_max")));
+    if (now >= full) return;
     if (now < level) remind("s_notification_energy_enough", level);
-    remind("s_notification_energy_full", energy.max());
+    remind("s_notification_energy_full", full);
 }
 
 void LocalNotificationsManager::schedule() {

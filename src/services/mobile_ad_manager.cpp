@@ -23,7 +23,6 @@
 #include "screens/view_master.h"
 #include "shell/audio_managers.h"
 #include "shell/inative_shell.h"
-#include "store/popup_disable_ads.h"
 #include "store/popup_watch_and_earn.h"
 
 namespace services {
@@ -185,12 +184,8 @@ void MobileAdManager::onInterstitialClosed() {
     endPause();
     if (interstitalAdTime_ != Asked::postInIt) return;
     interstitalAdTime_ = Asked::nothing;
-    if (!context_.nativeShell->getInAppPurchaseManager()) return;
-    context_.mapEvents->greet([&context = context_] {
-        const bool hasAds = context.areAdsEnabled();  // he may have paid since
-        if (hasAds) store::PopupDisableAds::show(context);
-        return hasAds;
-    });
+    hasGreeted_ = true;
+    context_.dispatcher->dispatchKeyEvent("ad_greeted");
 }
 
 // Films

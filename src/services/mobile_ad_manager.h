@@ -27,6 +27,7 @@ public:
     void showIncentiveAd(std::string_view prizeTable) override;
     void postInit() override;
     void levelEnd() override;
+    bool hasGreeted() const override { return hasGreeted_; }
 
 private:
     // When a page may show: at each `frequency`-th of these moments.
@@ -72,7 +73,7 @@ private:
     const Placement* placement_ = nullptr;
     Asked interstitalAdTime_ = Asked::nothing;
     int postLevelCount_ = 0, resumeCount_ = 0;
-    bool loaded_ = false, reasked_ = false;
+    bool loaded_ = false, reasked_ = false, hasGreeted_ = false;
     platform::Timers::Timer kitchenRetry_, loadRetry_, reward_;
     std::int64_t loadPause_ = 0;
     base::Hold showing_;  // the silence around whatever shows, and the pause below it

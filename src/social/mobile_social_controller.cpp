@@ -63,17 +63,8 @@ void MobileSocialController::friendsChanged() {
 
 // ---- Signing in and out
 
-// From the settings: in, or out again. Whose button has said already what it is about isn't asked once more.
-void MobileSocialController::friendsKey(const std::string&, const base::Value& agreed) {
-    if (!isFacebookLoggedIn() && agreed.truthy()) {
-        const auto spinner = std::make_shared<assets::SpinnerHold>();  // ends with the answers
-        spinner->show(context_, patienceWithPeople);
-        facebookConnect([spinner] {}, base::guarded(this, [this, spinner] {
-                            spinner->hide();
-                            if (popups.feedback) popups.feedback("loginFailure", {});
-                        }));
-        return;
-    }
+// In, or out again.
+void MobileSocialController::friendsKey() {
     if (!isFacebookLoggedIn()) return showPopupFacebookConnect({});
     const auto now = static_cast<double>(context_.serverClock->curServerTime());
     context_.gameContext->playerDataPersistence->setPlayerScalar("fb_logging_out_ts", now, true);

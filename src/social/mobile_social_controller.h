@@ -54,7 +54,7 @@ private:
     const NetworkSession& gameService() const { return isGCLoggedIn() ? *networks_->gameCenter : *networks_->googlePlay; }
     void showAchievements(Ended shown, int triesLeft);
     void friendsChanged();
-    void friendsKey(const std::string& key, const base::Value& agreed);
+    void friendsKey();
     void gameCenterKey(const std::string& key, const base::Value& value);
     void googlePlayKey();
     std::shared_ptr<SOMAUser> findUser(std::string_view id) const;

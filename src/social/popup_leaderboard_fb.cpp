@@ -13,7 +13,7 @@ PopupLeaderboardFB::PopupLeaderboardFB(game::CorvaneContext& context) : Popup(co
                 {"btn_fb", [this] {
                      log("login clicked", "modal_shown");
                      context_.addClue("btn_fb_click");
-                     slideOutThenClose([bus = context_.dispatcher] { bus->dispatchKeyEvent("login.facebook", true); });
+                     slideOutThenClose([bus = context_.dispatcher] { bus->dispatchKeyEvent("login.facebook"); });
                  }}};
 }
 

@@ -30,9 +30,6 @@ private:
     double tabContentStartY_ = 0;
 };
 
-// On a red plate at a button or a tab; hidden when there are none.
-void showMessageCount(const game::CorvaneContext& context, const stage::Container* button, std::size_t messages);
-
 // What shows below the tabs is a clip of its own.
 class MessageCenterTab : public screens::UITabWindowBase {
 public:

@@ -11,7 +11,6 @@
 #include "frame/number_utils.h"
 #include "game/corvane_context.h"
 #include "guide/tutorial_controller.h"
-#include "map/high_scores.h"
 #include "map/hud_view.h"
 #include "map/locations.h"
 #include "map/map_event_handler.h"
@@ -27,7 +26,6 @@
 #include "social/popup_facebook_connect_feedback.h"
 #include "social/popup_incentivized_invites_success.h"
 #include "social/popup_message_center.h"
-#include "social/popup_passed_friend.h"
 #include "social/popup_social_select_friends.h"
 
 namespace social {
@@ -78,8 +76,21 @@ void SocialScreens::sendToFriends(SOMARequestType type, const std::string& value
 }
 
 void SocialScreens::connectMap() {
-    context_.hudView->lead("hud_btn_soma",
-                           {.tap = [this] { PopupMessageCenter::show(context_); }, .open = [this] { return hasNetworks(); }});
+    const auto leadToMail = [this](const char* button, std::function<int()> waiting = {}) {
+        context_.hudView->lead(button, {.tap = [this] { PopupMessageCenter::show(context_); },
+                                        .open = [this] { return hasNetworks(); },
+                                        .waiting = std::move(waiting)});
+    };
+    leadToMail("hud_btn_soma");
+    leadToMail("btn_mail", [this] { return messages_; });
+    const auto leadToKey = [this](const char* button, const char* key, std::function<bool()> open) {
+        context_.hudView->lead(button, {.tap = [this, key] { context_.dispatcher->dispatchKeyEvent(key); }, .open = std::move(open)});
+    };
+    leadToKey("gamecenter_login", "login.gamecenter",
+              [this] { return context_.platform->device.name == "ios" && hasNetworks() && !context_.nativeShell->social->isGCLoggedIn(); });
+    // A scene that the content has brought to the map opens it.
+    leadToKey("ref_store_btn", "show_referral_store",
+              [this] { return context_.mobileVersion && context_.dispatcher->hasKeyListener("show_referral_store"); });
     context_.dispatcher->addKeyListener("high_score_img_loaded", base::on<&SocialScreens::friendsCame>(this));
     context_.dispatcher->addKeyListener("soma_request_count_update", base::on<&SocialScreens::messagesCame>(this));
     context_.dispatcher->addKeyListener("map_shown", base::on<&SocialScreens::mapShown>(this));
@@ -88,8 +99,8 @@ void SocialScreens::connectMap() {
 }
 
 void SocialScreens::messagesCame(const std::string&, const base::Value& count) {
-    const std::int64_t messages = count.isNone() ? context_.nativeShell->social->getMessageCenterCount() : count.toInt64();
-    showMessageCount(context_, context_.hudView->findChildHudBottom("hud_btn_soma"), static_cast<std::size_t>(messages));
+    messages_ = static_cast<int>(count.isNone() ? context_.nativeShell->social->getMessageCenterCount() : count.toInt64());
+    context_.hudView->update();
 }
 
 void SocialScreens::friendsCame() {
@@ -102,7 +113,7 @@ void SocialScreens::greetOnPage() {
     const std::string today = frame::NumberUtils::dateStamp(base::Date::local(context_.platform->time->sinceEpoch()));
     if (greeted_ || context_.tutorials->isShowing() || context_.scalarUtil->getString("lastFirstLoginDate") == today) return;
     greeted_ = true;
-    context_.mapEvents->greet([&map = *context_.mapEvents] { return map.showSocialGifting(), map.knowsBoard(); });
+    context_.mapEvents->addMapShownCallback(base::on<&map::MapEventHandler::showSocialGifting>(context_.mapEvents));
 }
 
 // Friends may have written meanwhile.
@@ -114,12 +125,6 @@ void SocialScreens::mapShown() {
         if (!context_.room<Friends>().getFriendsDataArray().empty()) friendsCame();
     };
     if (context_.nativeShell->social->isFacebookLoggedIn()) context_.nativeShell->social->getCommunityRequests(base::guarded(this, asked));
-    if (!context_.highScores->passedFriendFBId.empty())  // before the truck drives on
-        context_.mapEvents->greetNow([&context = context_] {
-            const bool isNews = !context.highScores->passedFriendFBId.empty();
-            if (isNews) PopupPassedFriend::show(context);
-            return isNews;
-        });
 }
 
 // Who has played with an account here, and has logged out or withdrawn his permission, is asked once whether to go on with it.
@@ -145,10 +150,9 @@ bool SocialScreens::showMessageCenterOncePerDay() {
     const double today = base::Date::local(context_.platform->time->sinceEpoch()).day;
     if (context_.scalarUtil->getScalar(shown) == today) return true;
     context_.scalarUtil->setScalar(shown, today, true);
-    context_.mapEvents->greet([&context = context_] {
+    context_.mapEvents->addMapShownCallback([&context = context_] {
         const bool empty = context.nativeShell->social->getMessageCenterCount() == 0;
         PopupMessageCenter::show(context, empty ? PopupMessageCenter::GIFTS : PopupMessageCenter::MESSAGES);
-        return true;
     });
     return true;
 }

@@ -42,6 +42,7 @@ private:
 
     game::CorvaneContext& context_;
     bool greeted_ = false;  // in this run, with the mailbox or the calendar
+    int messages_ = 0;      // that wait in the mailbox
 };
 
 }  // namespace social

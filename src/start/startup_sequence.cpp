@@ -74,7 +74,8 @@ void StartupSequence::waitForPlayer() {
 }
 
 void StartupSequence::noSignOfLife() {
-    if (context_.platform->dialogs->current())  // somebody has told the player already
+    // Somebody has told the player already, or he reads.
+    if (context_.platform->dialogs->current() || context_.introStoryLayer->childCount() > 0)
         progress();
     else
         fail("nothing has happened for 20 seconds");

@@ -27,7 +27,7 @@ void OfferIcon::ask() {
         "trialPayDeal.available", url, [this](const assets::LoadItem& item) { read(item); }, true, true);
 }
 
-// Only pictures come in, and only by a road on which nobody can exchange them.
+// Only pictures come in, and only by a road on which nobody can exchange them. Art is a symbol that the game has itself.
 void OfferIcon::read(const assets::LoadItem& item) {
     if (item.data.empty()) return context_.log->info(".handleTrialPayURLLoaded: Bad trialpay data received");
     base::Value answer;
@@ -39,18 +39,21 @@ void OfferIcon::read(const assets::LoadItem& item) {
     const std::string type = answer["type"].text(), image = answer["image"].text();
     if (type == "noInventory") return;
     if (type == "error") return context_.log->info(" Error: " + answer["error"].text());
+    link_ = answer["link"].text();
+    if (const auto art = type == "art" ? context_.uiFactory->getNewMovieClip(answer["url"].text(), true) : nullptr) return place(art);
     if (type != "imageAndLink" || !image.starts_with("https://"))
         return context_.log->warning(".handleTrialPayURLLoaded: this is no picture: " + type + " " + image);
-    link_ = answer["link"].text();
     context_.assetLoader->load({.type = assets::TYPE_EXT_DOB, .key = "trialPayIcon", .url = image, .downgradeError = true},
-                               [this](const assets::LoadItem& picture) { place(picture); });
+                               [this](const assets::LoadItem& item) {
+                                   if (!item.picture) return context_.log->info(".onIOError: " + item.error);
+                                   place(stage::Bitmap::make(item.picture));
+                               });
 }
 
-void OfferIcon::place(const assets::LoadItem& item) {
-    if (!item.picture) return context_.log->info(".onIOError: " + item.error);
+void OfferIcon::place(const std::shared_ptr<stage::DisplayObject>& picture) {
     const double scale = content::Scaling::getUIScale(context_.systemContext);
     icon_ = stage::Container::make("offer_icon");
-    icon_->addChild(stage::Bitmap::make(item.picture));
+    icon_->addChild(picture);
     icon_->scaleX = icon_->scaleY = scale;
     icon_->x = context_.metaData->getConstantsNumber("c_trial_pay_icon_x", 680) * scale;
     icon_->y = context_.metaData->getConstantsNumber("c_trial_pay_icon_y", 50) * scale;

@@ -23,7 +23,7 @@ public:
 
 private:
     void read(const assets::LoadItem& item);
-    void place(const assets::LoadItem& item);
+    void place(const std::shared_ptr<stage::DisplayObject>& picture);
     void tapped() const;
 
     game::CorvaneContext& context_;

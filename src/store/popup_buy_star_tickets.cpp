@@ -10,7 +10,7 @@
 namespace store {
 
 struct PopupBuyStarTickets::Goods {
-    const char *value, *amountConstant, *title, *description, *unit;
+    const char *value, *amountConstant, *title, *description, *unit, *ofNoUse;
 };
 
 PopupBuyStarTickets::PopupBuyStarTickets(game::CorvaneContext& context)
@@ -27,20 +27,28 @@ void PopupBuyStarTickets::show(game::CorvaneContext& context, base::Callback<voi
     popup.open();
 }
 
-bool PopupBuyStarTickets::areOfUse(const game::CorvaneContext& context) {
-    if (context.worlds->isSpecialWorld()) return context.kitchenController->feasts->prizesAwait();
-    const map::Locations& journey = *context.mapLocations;
-    return std::ranges::any_of(context.metaData->all<content::StarGatesVO>(), [&journey](const content::StarGatesVO* gate) {
+bool PopupBuyStarTickets::areOfUse() const {
+    if (context_.worlds->isSpecialWorld()) return context_.kitchenController->feasts->prizesAwait();
+    const map::Locations& journey = *context_.mapLocations;
+    return std::ranges::any_of(context_.metaData->all<content::StarGatesVO>(), [&journey](const content::StarGatesVO* gate) {
         const bool hidesLevel = journey.getLevelSeqById(gate->levelBlocked) >= 0;  // this version of the game may not know it
         return hidesLevel && journey.statusOf(gate->uid) != map::Locations::STATUS_UNLOCKED;
     });
 }
 
 const PopupBuyStarTickets::Goods& PopupBuyStarTickets::goods() const {
-    static constexpr Goods tokens{"ps_star_tokens", "c_star_ticket_amount", "s_star_ticket_purchase_title", "s_star_ticket_purchase_desc",
-                                  "s_star_ticket_purchase_qty"};
-    static constexpr Goods tickets{"ps_special_tokens", "c_special_ticket_amount", "s_special_token_title", "s_special_token_purchase_desc",
-                                   "s_special_land_Inventory_special_tokens"};
+    static constexpr Goods tokens{"ps_star_tokens",
+                                  "c_star_ticket_amount",
+                                  "s_star_ticket_purchase_title",
+                                  "s_star_ticket_purchase_desc",
+                                  "s_star_ticket_purchase_qty",
+                                  "s_star_ticket_for_later"};
+    static constexpr Goods tickets{"ps_special_tokens",
+                                   "c_special_ticket_amount",
+                                   "s_special_token_title",
+                                   "s_special_token_purchase_desc",
+                                   "s_special_land_Inventory_special_tokens",
+                                   "s_special_token_for_fun"};
     return context_.worlds->isNormalWorld() ? tokens : tickets;
 }
 
@@ -52,8 +60,7 @@ void PopupBuyStarTickets::initEveryTime() {
     sold_ = false;
     const Pack offer = pack();
     setTextField("s_star_ticket_purchase_title", goods().title);
-    const bool isForFun = context_.worlds->isSpecialWorld() && !areOfUse(context_);
-    setTextField("s_star_ticket_purchase_desc", isForFun ? "s_special_token_for_fun" : goods().description);
+    setTextField("s_star_ticket_purchase_desc", areOfUse() ? goods().description : goods().ofNoUse);
     setTextField("txt_qty", base::numberToText(offer.item.amount) + " " + context_.metaData->getStringValue(goods().unit));
     setIcon("star_img", context_.scalarUtil->getImageForScalar(offer.item.uid));
     showPrice(context_, fetchImgCont(nullptr, "purchase_btn"), offer.cost);

@@ -10,13 +10,12 @@ public:
     explicit PopupBuyStarTickets(game::CorvaneContext& context);
     // `closed`: the player has left it, or has his tickets. It stays for later times, until somebody gives another one.
     static void show(game::CorvaneContext& context, base::Callback<void()> closed = {});
-    // Whether a gate is still shut, or there are prizes to win. Who has no use for them isn't led here, and comes only by himself.
-    static bool areOfUse(const game::CorvaneContext& context);
 
 private:
     struct Goods;
     void initEveryTime() override;
     void buyPack();
+    bool areOfUse() const;  // a gate is still shut, or there are prizes to win
     const Goods& goods() const;
     Pack pack() const;
 

@@ -14,13 +14,13 @@ PopupFBBundleSale::PopupFBBundleSale(game::CorvaneContext& context)
 }
 
 std::vector<std::string> PopupFBBundleSale::getAssetList() {
-    bundle_ = context_.room<Sales>().getCurrentMobileBundle();
-    return bundle_ && bundle_->rowBundleData ? bundle_->rowBundleData->images : std::vector<std::string>();
+    bundle_ = context_.room<Sales>().getFBBundleItem();
+    return bundle_ ? bundle_->rowBundleData->images : std::vector<std::string>();
 }
 
 void PopupFBBundleSale::initEveryTime() {
     auto* const tile = clips::FindChild::byName<stage::Clip>("component_bank_item_bundle", clip());
-    const bool shows = tile && bundle_ && bundle_->rowBundleData && showBundle(context_, *tile, *bundle_->rowBundleData);
+    const bool shows = tile && bundle_ && showBundle(context_, *tile, *bundle_->rowBundleData);
     for (const char* part : {"component_bank_item_bundle", "bg_bank_sale", "anim_bank_sale", "s_bundle_limited_time", "sale_timer_event"})
         screens::ScreenArt::showDob(clips::FindChild::byName(part, clip()), shows);
     if (!shows) return;

@@ -101,10 +101,14 @@ std::optional<MobileBundleIAPItem> Sales::getCurrentMobileBundle() const {
 
 bool Sales::isMobileBundleAvailable() {
     const auto bundle = getCurrentMobileBundle();
-    mobileSaleAvailable =
-        bundle && context_.viewMaster->game.highestLevel() > context_.metaData->getConstantsNumber("c_bundle_minimum_level", 3) &&
-        !base::contains(context_.playerDataPersistence->getPlayerString("bundles_purchased_mobile"), bundle->bundleType());
+    mobileSaleAvailable = bundle &&
+                          context_.viewMaster->game.highestLevel() > context_.metaData->getConstantsNumber("c_bundle_minimum_level", 3) &&
+                          !hasBought(*bundle);
     return mobileSaleAvailable;
+}
+
+bool Sales::hasBought(const MobileBundleIAPItem& bundle) const {
+    return base::contains(context_.playerDataPersistence->getPlayerString("bundles_purchased_mobile"), bundle.bundleType());
 }
 
 bool Sales::hasNewPlayerDeal() const { return context_.webVersion ? hasWebNewPayerDeal() : hasMobileNewPayerDeal(); }
@@ -130,7 +134,11 @@ std::optional<InAppPurchaseItem> Sales::deal(const char* constant) const {
 }
 
 std::optional<MobileBundleIAPItem> Sales::getNewPayerDealMobileBundleItem() const {
-    const auto product = deal(context_.webVersion ? "c_web_new_payer_deal_iap" : "c_mobile_new_payer_deals");
+    return bundleOf(context_.webVersion ? "c_web_new_payer_deal_iap" : "c_mobile_new_payer_deals");
+}
+
+std::optional<MobileBundleIAPItem> Sales::bundleOf(const char* constant) const {
+    const auto product = deal(constant);
     if (!product) return std::nullopt;
     const MobileBundleIAPItem bundle(context_, *product->rowData);
     return bundle.rowBundleData ? std::optional(bundle) : std::nullopt;
@@ -143,8 +151,11 @@ bool Sales::hasWebNewPayerDeal() const {
            context_.playerDataPersistence->getPlayerString("mostRecentMonetizationDate").empty();
 }
 
+// Nobody is led to one that he has bought already, unless it is sold again and again.
 bool Sales::hasWebBundleDeal() const {
-    return web.bundleSale.available && getCurrentMobileBundle() &&
+    const auto bundle = getFBBundleItem();
+    return web.bundleSale.available && bundle &&
+           (context_.metaData->getConstantsBoolean("c_web_bundle_multiple_purchase") || !hasBought(*bundle)) &&
            !context_.metaData->getConstantsString("c_web_new_payer_deal_iap").empty() &&
            context_.viewMaster->game.highestLevel() >= context_.metaData->getConstantsNumber("c_bundle_minimum_level", 3);
 }

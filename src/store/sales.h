@@ -55,12 +55,15 @@ public:
     OfferIcon icon{context_};
     bool hasWebNewPayerDeal() const;
     bool hasWebBundleDeal() const;
+    std::optional<services::MobileBundleIAPItem> getFBBundleItem() const { return bundleOf("c_web_fb_bundle_iap"); }
 
     double getMoneySpent();  // as far as it is known; asks the server anew
 
 private:
     std::string window(const char* constant) const;
     std::optional<services::InAppPurchaseItem> deal(const char* constant) const;
+    std::optional<services::MobileBundleIAPItem> bundleOf(const char* constant) const;
+    bool hasBought(const services::MobileBundleIAPItem& bundle) const;
     void init();
 
     int sessionCounter_ = 0;

@@ -110,16 +110,6 @@ const UpgradeVO* nextUpgradeOf(const game::CorvaneContext& context, const Upgrad
     return set.isComplete(bought) ? nullptr : &context.metaData->get<UpgradeVO>(set.sets[static_cast<std::size_t>(bought)]);
 }
 
-const UpgradeSetVO* affordableSet(const game::CorvaneContext& context) {
-    const auto canPay = [&](const Cost& price) { return context.scalarUtil->hasScalars(price); };
-    for (const char* const type : {"MACHINE", "INGREDIENT"})
-        for (const UpgradeSetVO* const set : upgradeSetsOf(context, type))
-            if (const auto* const next = nextUpgradeOf(context, *set);
-                next && isUnlocked(context, *set) && std::ranges::any_of(pricesOf(*next), canPay))
-                return set;
-    return nullptr;
-}
-
 const UpgradeVO& shownUpgradeOf(const game::CorvaneContext& context, const UpgradeSetVO& set) {
     const UpgradeVO* const next = nextUpgradeOf(context, set);
     return next ? *next : context.metaData->get<UpgradeVO>(set.sets.empty() ? "" : set.sets.back());

@@ -21,7 +21,6 @@ namespace store {
 std::vector<const content::UpgradeSetVO*> upgradeSetsOf(const game::CorvaneContext& context, std::string_view type,
                                                         const content::LandVO* land = nullptr);
 bool isUnlocked(const game::CorvaneContext& context, const content::UpgradeSetVO& set);
-const content::UpgradeSetVO* affordableSet(const game::CorvaneContext& context);  // of which he can pay the next one: machines first
 const content::UpgradeVO* nextUpgradeOf(const game::CorvaneContext& context, const content::UpgradeSetVO& set);   // null: he has all
 const content::UpgradeVO& shownUpgradeOf(const game::CorvaneContext& context, const content::UpgradeSetVO& set);  // that one, or the last
 bool isUsedIn(const content::LevelsVO& level, const content::UpgradeVO& upgrade, const content::MetaData& content);

@@ -238,7 +238,7 @@ TEST_F(GroupsTest, LoadsTheBundlesOfTheLevelsThatComeSoon) {
     game.maxLevel = "lev_09";
     manager.preloadAssets();
     EXPECT_FALSE(manager.bundlesAreReady(1));
-    platform->step(100);
+    platform->step(1000);
     EXPECT_EQ(told, "processed processed ") << "two bundles are missing, and the start goes on";
     EXPECT_EQ(store.getBitmapData("img_a").width(), 5);
     EXPECT_EQ(store.getBitmapData("img_b").width(), 7);

@@ -144,7 +144,7 @@ TEST_F(LoaderTest, AsksAgainWithGrowingPausesAndThenGivesUp) {
         platform->step(1000);
         if (!std::exchange(asked, {}).empty()) times += std::to_string(second) + " ";
     }
-    EXPECT_EQ(times, "0 1 3 7 15 31 ");
+    EXPECT_EQ(times, "0 1 4 9 19 39 ");
     EXPECT_EQ(told, "x=- ");
     EXPECT_EQ(count(lines, "could not be loaded"), 1u) << lines;
 }

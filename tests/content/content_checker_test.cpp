@@ -12,8 +12,10 @@ namespace {
 using ContentCheckerTest = ContentTest;
 
 TEST_F(ContentCheckerTest, NamesEachFaultWithFileAndRow) {
-    const std::string faults = base::join(checkContent({patch(R"({
-        "Strings": [{"uid": "s_a", "value": "{*limit*} guests"}, {"uid": "s_b", "value": "Hello"}],
+    const std::string faults = base::join(
+        checkContent({patch(R"({
+        "Strings": [{"uid": "s_a", "value": "{*limit*} guests"}, {"uid": "s_b", "value": "Hello"},
+                    {"uid": "s_c", "value": "|percent|% more"}],
         "Recipes": [{"uid": "x"}],
         "Land": [{"uid": "land1", "levels": ["lvl1", "lvl9"], "equip_types": ["typ_grill"], "colour": "red",
                   "location_unlock_reward": ["1*grill"]}, {"descr": "nobody"}],
@@ -26,9 +28,9 @@ TEST_F(ContentCheckerTest, NamesEachFaultWithFileAndRow) {
         "Product": [{"uid": "p_patty", "component": "c_meat", "default_wait": "20", "reward": ["1*customer_heart"]},
                     {"uid": "p_burger", "component": "c_bun", "base_product": ["p_patty"]},
                     {"uid": "p_steak", "component": "c_meat", "default_wait": "20"}]})",
-                                                              "a.json"),
-                                                        patch(R"({"Strings": [{"uid": "s_a", "value": "Gäste"}]})", "strings_de_DE.json")}),
-                                          "\n");
+                            "a.json"),
+                      patch(R"({"Strings": [{"uid": "s_a", "value": "Gäste"}, {"uid": "s_c", "value": "Mehr"}]})", "strings_de_DE.json")}),
+        "\n");
     for (const char* fault : {
              "a.json: there is no sheet \"Recipes\"",
              "a.json: Land: a row has no uid",
@@ -43,6 +45,7 @@ TEST_F(ContentCheckerTest, NamesEachFaultWithFileAndRow) {
              "a.json: Product p_steak: can't be reached: no level orders it",
              "strings_de_DE.json: Strings s_a: has other {*placeholders*}",
              "strings_de_DE.json: Strings s_b: not translated",
+             "strings_de_DE.json: Strings s_c: has other {*placeholders*}",
          })
         EXPECT_TRUE(base::contains(faults, fault)) << fault << "\nis missing in\n" << faults;
     EXPECT_FALSE(base::contains(faults, "p_patty")) << faults;

@@ -134,6 +134,7 @@ TEST(Locales, AreFoundByLanguage) {
     EXPECT_EQ(base::NumberFormatter("en_US").price(1234.5, "USD"), "$1,234.50");
     EXPECT_EQ(base::NumberFormatter("en_US").percent(70), "70%");
     EXPECT_EQ(base::NumberFormatter("de_DE").percent(7.5, 1), "7,5\u00a0%");
+    EXPECT_EQ(base::NumberFormatter("es_LA").number(1234.5, 1), "1,234.5");  // unlike Spain
 }
 
 TEST(RemainingTime, HasAFormForEachPlace) {

@@ -285,6 +285,65 @@ TEST_F(PackageTest, WhateverStopsTheStartIsToldAndRetryBeginsAnew) {
     }
 }
 
+// One that an author brings. It waits for the bundles, asks for libraries that aren't here, and leaves the kitchen's to the game.
+TEST_F(PackageTest, AnotherStartScriptLeadsToTheMap) {
+    const fs::path script = package / "reel/zestoriaCorvane.xml";
+    fs::remove(script);
+    std::ofstream(script) << R"(<data><scene>
+        <proto name="corvaneStartup"><shape visible="false">
+          <corvaneLogin block="true"/>
+          <listen key="assetArts.processed" block="true" log="true"/>
+          <preload metadata="Assets" base="images/" block="true"/>
+          <event key="assets.preloaded"/>
+          <preload list="fontContainerEn:FontContainerEn.art" base="art/extras/" block="true" log="true"/>
+          <preload list="ui_main_quill:ui_main_quill_common.art" base="art/main/" loadWeb="true" loadMobile="true" block="true" log="true"/>
+          <preload list="ui_popup:ui_popup_common.art" base="art/popup/" loadWeb="true" loadMobile="true" block="true" log="true"/>
+          <preload list="popupFeatures:popupFeatures.art" base="art/extras/" block="true" log="true"/>
+          <preload list="ui_special_effect:ui_special_effects.art" base="art/special_effect/" block="true" log="true"/>
+          <preload list="reel:zestoriaProtos" base="reel/" block="true"/>
+          <event key="pre.init.countdown" value="startup-proto-done"/>
+          <event key="init.countdown" value="startup-proto-done"/>
+          <preload list="audioArt:audioArt.art" base="art/extras/" block="true"/>
+          <event key="init.audio.library"/>
+          <preload metadata="Sounds" base="sounds/" killDob="true"/>
+        </shape></proto>
+        <shape visible="false">
+          <addTags frame="game" class="ZestoriaTagHandlers" block="true"/>
+          <counter trigger="pre.init.countdown" max="2" key="pre.map.init"/>
+          <counter trigger="init.countdown" max="3" key="map.init" killDob="true"/>
+          <emit proto="corvaneStartup"/>
+        </shape></scene></data>)";
+    start();
+    EXPECT_TRUE(world().mapView->isShowing());
+    EXPECT_EQ(platform->dialogs->current(), nullptr);
+}
+
+TEST_F(PackageTest, NewcomersToAPageReadTheComicOnce) {
+    platform->device = *platform::DeviceProfile::named("web");
+    change("patches/base.json", R"("Constants": [)", R"("Constants": [{"uid": "c_comic_intro_on", "value": "true"},)");
+    launch();
+    for (int panel = 1; panel <= 4; ++panel) {
+        platform->step(60000);
+        EXPECT_EQ(platform->dialogs->current(), nullptr) << "he reads as long as he likes";
+        EXPECT_EQ(count("startup_finished"), 0);
+        EXPECT_EQ(count("map.init"), panel > 2) << "the map comes behind the third one";
+        auto* const button = clips::FindChild::byName("btn_next", program->context.introStoryLayer.get());
+        ASSERT_TRUE(button) << panel;
+        button->dispatchEvent({.type = stage::events::click});
+    }
+    EXPECT_TRUE(wait("startup_finished"));
+    startAgain();
+    EXPECT_EQ(count("next.button.ready"), 0);
+}
+
+TEST_F(PackageTest, AComicWithoutItsButtonKeepsNobodyOut) {
+    platform->device = *platform::DeviceProfile::named("web");
+    change("patches/base.json", R"("Constants": [)", R"("Constants": [{"uid": "c_comic_intro_on", "value": "true"},)");
+    fs::remove(package / "unbundled_images/intro/btn_next_en_US.png");
+    start();
+    EXPECT_TRUE(world().mapView->isShowing());
+}
+
 TEST_F(PackageTest, TheLandingPageWaitsForThePlayer) {
     change("patches/base.json", R"("Constants": [)", R"("Constants": [{"uid": "c_landing_page_enabled", "value": "true"},)");
     launch();

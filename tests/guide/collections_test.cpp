@@ -10,7 +10,7 @@
 #include "debug/tree.h"
 #include "guide/popup_collections.h"
 #include "guide/popup_collections_tips.h"
-#include "map/map_event_handler.h"
+#include "screens/view_master.h"
 #include "tests/game/game_test.h"
 
 namespace guide {
@@ -23,7 +23,7 @@ struct CollectionsTest : game::GameTest {
     std::string held(const char* collection) const { return values().getPlayerString(collection); }
     std::string waiting() {  // on the map's button
         platform->step(1100);
-        auto* const button = clips::FindChild::byName<stage::Container>("ui_btn_collections", platform->stage.get());
+        auto* const button = clips::FindChild::byName<stage::Container>("ui_btn_tasks", platform->stage.get());
         const auto* const badge = clips::FindChild::byName<stage::Container>("waiting", button);
         return badge->visible ? clips::FindChild::byName<stage::TextField>("txt_waiting", badge)->text() : "";
     }
@@ -56,50 +56,51 @@ TEST_F(CollectionsTest, WhoHoldsARowTwiceCollectsTwice) {
     EXPECT_FALSE(debug::findVisible(*platform->stage, "collect"));
 }
 
-TEST_F(CollectionsTest, WhatTheServerHasDrawnIsKeptAndShown) {
+TEST_F(CollectionsTest, WhatTheServerHasDrawnIsKeptAndDisturbsNobody) {
     world().metaData->read({content::Patch::read("test", R"({"content": {"objects": {"Collections": [
         {"uid": "col_beach", "items": ["pz_shell", "pz_anchor", "pz_compass", "pz_sunglasses", "pz_duck|further|fields"]}]}}})")});
     world().playerLoader->commands.handleResponseSuccess(base::parseJson(R"({"messages": {"finds": [
         {"message": {"collection": "col_drawer", "item": 1}}, {"message": {"collection": "col_beach", "item": 4}}]}})"));
-    auto& popup = PopupCollectionsTips::getInstance(world());
-    platform->step(1000);
-    EXPECT_TRUE(popup.isVisible());
-    EXPECT_EQ(clips::FindChild::byName<stage::TextField>("collection_item_name_txt", platform->stage.get())->text(),
-              world().metaData->getStringValue("s_pz_duck"));
-    popup.selectItem("btn_close");
-    platform->step(1500);
-    EXPECT_FALSE(popup.isOpen()) << "the newest one stands for all";
+    EXPECT_EQ(waiting(), "2");
+    EXPECT_FALSE(world().viewMaster->popupShowing());
     startAgain();
     EXPECT_EQ(held("col_drawer"), "0|0|1|0|0|0");
     EXPECT_EQ(held("col_beach"), "0|0|0|0|0|1");
 }
 
-TEST_F(CollectionsTest, TheListBeginsWithWhatIsNew) {
-    const auto find = [this](int item) {
-        world().playerLoader->commands.handleResponseSuccess(base::parseJson(
-            R"({"messages": {"finds": [{"message": {"collection": "col_pockets", "item": )" + std::to_string(item) + "}}]}}"));
-        platform->step(2000);
-    };
-    const auto placeOf = [this](const char* name) {
-        return clips::FindChild::byName(name, platform->stage.get())->bounds(*platform->stage);
-    };
-    const auto expectSeen = [&](const char* prize) {
-        platform->step(2000);
-        const stage::Rect window = placeOf("mask_collections"), item = placeOf(prize);
-        EXPECT_TRUE(window.contains({item.x, item.y}) && window.contains({item.x, item.y + item.height})) << prize;
-        PopupCollections::getInstance(world()).close();
+TEST_F(CollectionsTest, TheListBeginsWithWhatIsNewAndLeadsToAllOthers) {
+    for (const char* const device : {"android", "web"}) {
+        program.reset();
+        platform = platform::Platform::headless();
+        platform->device = *platform::DeviceProfile::named(device);
+        start();
+        const auto expectSeen = [&](const char* prize) {
+            platform->step(2000);
+            const auto placeOf = [this](const char* name) {
+                return clips::FindChild::byName(name, platform->stage.get())->bounds(*platform->stage);
+            };
+            const stage::Rect window = placeOf("mask_collections"), item = placeOf(prize);
+            EXPECT_TRUE(window.contains({item.x, item.y}) && window.contains({item.right(), item.bottom()})) << device << " " << prize;
+        };
+        auto& popup = PopupCollections::getInstance(world());
+        world().playerLoader->commands.handleResponseSuccess(
+            base::parseJson(R"({"messages": {"finds": [{"message": {"collection": "col_pockets", "item": 1}}]}})"));
+        collections().open();
+        expectSeen("pz_worm");
+        const auto has = [this](const char* arrow) { return debug::findVisible(*platform->stage, arrow) != nullptr; };
+        EXPECT_FALSE(has("ui_btn_arrow_right")) << "it is the last page";
+        ASSERT_EQ(has("ui_btn_arrow_left"), device == std::string("web"));
+        if (has("ui_btn_arrow_left")) {
+            popup.selectItem("ui_btn_arrow_left");
+            expectSeen("pz_spoon");
+            EXPECT_FALSE(has("ui_btn_arrow_left"));
+            popup.selectItem("ui_btn_arrow_right");
+            expectSeen("pz_worm");
+        }
+        popup.close();
         platform->step(1000);
-    };
-    find(0);
-    PopupCollectionsTips::getInstance(world()).selectItem("s_collections_btn_goTo");
-    expectSeen("pz_hook");
-    find(1);  // nobody tells him a second time
-    ASSERT_EQ(waiting(), "1");
-    for (const char* const prize : {"pz_worm", "pz_spoon"}) {
-        const stage::Rect button = placeOf("ui_btn_collections");
-        platform->stage->pointerPressed({button.x + button.width / 2, button.y + button.height / 2});
-        platform->stage->pointerReleased({button.x + button.width / 2, button.y + button.height / 2});
-        expectSeen(prize);
+        collections().open();
+        expectSeen("pz_spoon");
     }
 }
 
@@ -114,21 +115,6 @@ TEST_F(CollectionsTest, WhatIsMissingTellsWhereItCanBeFound) {
         EXPECT_THAT(clips::FindChild::byName<stage::TextField>("txt_description", platform->stage.get())->text(), testing::EndsWith(where));
         PopupCollectionsTips::getInstance(world()).close();
         platform->step(1000);
-    }
-}
-
-TEST_F(CollectionsTest, NothingComesBetweenAFindAndTheListToWhichItLeads) {
-    for (int frame = 0; frame < 7; ++frame) {  // what waits for the map looks for it every sixth one
-        bool came = false;
-        PopupCollectionsTips::showFound(world(), "pz_hook");
-        world().mapEvents->addMapShownCallback([&came] { came = true; });
-        platform->step(1000 + 17 * frame);
-        PopupCollectionsTips::getInstance(world()).selectItem("s_collections_btn_goTo");
-        platform->step(2000);
-        EXPECT_FALSE(came) << frame;
-        PopupCollections::getInstance(world()).close();
-        platform->step(500);
-        EXPECT_TRUE(came) << frame;
     }
 }
 

@@ -388,7 +388,7 @@ struct TutorialStepsTest : TutorialTest {
 };
 
 TEST_F(TutorialStepsTest, NoLessonTakesAButtonOfTheMapAway) {
-    world().mapLocations->setHighestLevel(4);
+    world().mapLocations->setHighestLevel(10);
     platform->step(1100);
     values().setPlayerScalar("tut_map", 1);
     platform->step(1100);

@@ -147,6 +147,8 @@ TEST_F(PowerUpsTest, PatienceMultipliesWhatAGuestHasAndABoostOutlastsAPowerUp) {
     EXPECT_EQ(powerUps().bonus("patience"), 1.5);
     EXPECT_EQ(guest->getCustomerPatience(), own);
     EXPECT_EQ(guest->numberHearts(), 3);
+    EXPECT_EQ(count("patience_activated"), 2) << "scripts hear it, too";
+    EXPECT_EQ(count("patience_deactivated"), 1);
 }
 
 TEST_F(PowerUpsTest, FullHeartsAreWorthAPowerUpAndEmptyAgainWhenItEnds) {

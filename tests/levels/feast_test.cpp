@@ -245,7 +245,7 @@ TEST_F(FeastTest, AWonFeastHasItsTickAndTicketsAreForFunOnceAllPrizesAreWon) {
     world().mapView->showMap();
     platform->step(3000);
     EXPECT_TRUE(tick()->visible);
-    EXPECT_FALSE(plus()->visible);
+    EXPECT_TRUE(plus()->visible) << "who likes feasts buys more";
     begin("lanterns_lvl1000");
     tap<PopupLevelStartSpecailLand>("s_buy_now");
     EXPECT_EQ(shown("s_star_ticket_purchase_desc"), world().metaData->getStringValue("s_special_token_for_fun"));

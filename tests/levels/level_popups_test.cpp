@@ -515,8 +515,10 @@ TEST_F(LevelPopupsTest, TheEndOfALandIsToldBeforeItsGate) {
     ASSERT_TRUE(wait(PopupLevelGoals::EVT_POPUP_DONE));
     end(won);
     tap<PopupLevelSuccess>("s_levelsuccess_next", 5000);
-    world().viewMaster->closePopup({}, false);  // what greets him
-    platform->step(1000);
+    for (int offers = 0; offers < 3 && !popup<guide::PopupStoryChat>().isVisible(); ++offers) {
+        world().viewMaster->closePopup({}, false);
+        platform->step(1000);
+    }
     ASSERT_TRUE(popup<guide::PopupStoryChat>().isVisible());
     EXPECT_FALSE(popup<map::PopupTollGate>().isOpen());
     world().stories->doAndroidFinishStory();
@@ -622,6 +624,7 @@ TEST_F(LevelPopupsTest, BehindTheLastLevelWaitsWhatIsNotCompleteYet) {
     };
     PopupComingSoon::show(world());
     platform->step(1000);
+    EXPECT_EQ(world().scalarUtil->getScalar("tut_popup_shown_lastLevelPopup"), 1) << "a lesson may begin with it";
     EXPECT_THAT(clips::FindChild::byName<stage::TextField>("txt_won", platform->stage.get())->text(),
                 testing::HasSubstr(std::to_string(levels)));
     const content::MetaData& content = *world().metaData;
@@ -719,6 +722,9 @@ TEST_F(LevelPopupsTest, WhoeverCantPayToPassGetsToTheMapAllTheSame) {
 
 // Whoever just plays on would never hear of upgrades.
 TEST_F(LevelPopupsTest, TheStoreComesAfterSomeLevelsAndOnceAlsoWhenSomebodyAsksForIt) {
+    world().metaData->read({content::Patch::read("test", R"({"content": {"objects": {"Constants": [
+        {"uid": "c_levels_to_show_bazaar_success", "value": "6"}, {"uid": "c_levels_to_show_bazaar_fail", "value": "3"},
+        {"uid": "c_gacha_flag", "value": "false"}]}}})")});
     const auto storesAfter = [this](const char* level, bool won, const char* button) {
         debug::jumpToLevel(world(), level);
         EXPECT_TRUE(wait(PopupLevelGoals::EVT_POPUP_DONE));
@@ -738,6 +744,21 @@ TEST_F(LevelPopupsTest, TheStoreComesAfterSomeLevelsAndOnceAlsoWhenSomebodyAsksF
     EXPECT_EQ(storesAfter("land001_lvl0006", true, "s_levelsuccess_next"), 1);
     EXPECT_EQ(storesAfter("land001_lvl0006", true, "s_levelsuccess_next"), 0) << "it was won before";
     EXPECT_EQ(storesAfter("land001_lvl0007", true, "s_levelsuccess_next"), 0);
+}
+
+TEST_F(LevelPopupsTest, WhoGoesToTheStoreWhenItComesAnywaySeesItOnce) {
+    play();
+    controller().levelsFailed = 7;
+    controller().kitchen()->level->setLevelEnded();
+    end(0);
+    popup<PopupLevelFail>().close();
+    platform->step(1000);
+    PopupPlayerFrustration::show(world());
+    platform->step(1500);
+    tap<PopupPlayerFrustration>("s_more_options", 5000);
+    ASSERT_TRUE(popup<store::PopupStore>().isVisible());
+    tap<store::PopupStore>("btn_close", 2500);
+    EXPECT_FALSE(popup<store::PopupStore>().isOpen());
 }
 
 TEST_F(LevelPopupsTest, AFingerThatWasDownBeforeTheLastChanceCouldBeReadAnswersNothing) {

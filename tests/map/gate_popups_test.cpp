@@ -12,7 +12,9 @@
 #include "map/popup_timed_staffing_gate.h"
 #include "map/popup_toll_gate.h"
 #include "map/staffing.h"
+#include "shell/inative_shell.h"
 #include "social/friends.h"
+#include "social/isocial_networks.h"
 #include "tests/game/game_test.h"
 
 namespace map {
@@ -129,6 +131,42 @@ TEST_F(GatePopupsTest, HiredCooksOpenTheStaffingGateAndItsPopupCloses) {
     EXPECT_FALSE(popup.isVisible());
     EXPECT_EQ(values().getPlayerScalar("ps_hardCash"), 0);
     EXPECT_FALSE(locations().isLockedLevel("land002_lvl0014"));
+}
+
+struct Network : social::ISocialNetworks {
+    bool isFacebookLoggedIn() const override { return loggedIn; }
+    bool loggedIn = false;
+};
+
+TEST_F(GatePopupsTest, TheContentSaysWhetherTheServerCountsTheTimeOrIsAskedForFriends) {
+    Network network;
+    social::ISocialNetworks* const before = std::exchange(world().nativeShell->social, &network);
+    const auto countAsked = [this] {
+        const auto log = base::split(platform->files->read(platform::Folder::storage, "QZ.log").value_or(""), "\n");
+        return std::ranges::count_if(log, [](const std::string& line) { return base::contains(line, "player.getStaffing"); });
+    };
+    const struct {
+        const char *timed, *withoutFriends;
+        bool loggedIn, countsTime, asks;
+    } cases[] = {
+        {"true", "false", false, false, true}, {"true", "false", true, true, true},  {"true", "true", false, true, false},
+        {"true", "true", true, true, false},   {"false", "false", true, false, true}, {"false", "true", false, true, false},
+    };
+    for (const auto& [timed, withoutFriends, loggedIn, countsTime, asks] : cases) {
+        const std::string what = std::string(timed) + " " + withoutFriends + (loggedIn ? " logged in" : "");
+        network.loggedIn = loggedIn;
+        world().metaData->read(
+            {{what, base::parseJson(R"({"content": {"objects": {"Constants": [{"uid": "c_use_timed_staffing", "value": ")" +
+                                    std::string(timed) + R"("}, {"uid": "c_not_fb_connect_with_staffing", "value": ")" + withoutFriends +
+                                    R"("}]}}})")}});
+        values().setPlayerScalar("staffGate_1_startTimeGate", 0);
+        values().setPlayerScalar("staffGate_1", Locations::STATUS_JUST_UNLOCKED);
+        const auto asked = countAsked();
+        platform->step(36000);
+        EXPECT_EQ(values().getPlayerScalar("staffGate_1_startTimeGate") > 0, countsTime) << what;
+        EXPECT_EQ(countAsked() > asked, asks) << what;
+    }
+    world().nativeShell->social = before;
 }
 
 TEST_F(GatePopupsTest, AGateForTwoCooksHasOnlyTwoPlacesToFill) {
@@ -259,6 +297,7 @@ TEST_F(GatePopupsTest, WhoHadWonEverythingBeforeALandCameHearsTheEndOfTheLastOne
         ASSERT_TRUE(comes(guide::PopupStoryChat::getInstance(world())));
     }
     world().stories->doAndroidFinishStory();
+    platform->step(1000);
     EXPECT_EQ(locations().statusOf("starGate_fuel_3"), Locations::STATUS_JUST_UNLOCKED);
     startAgain();
     ASSERT_TRUE(comes(PopupTollGate::getInstance(world())));

@@ -106,7 +106,6 @@ TEST_F(LocationsTest, AStaffingGateOpensWhenItIsFullOrItsTimeHasPassed) {
         for (const char* level : {"l4", "l5", "l6"}) locations().unlockLevel(level), win(level);
         EXPECT_EQ(open(), "456");
         EXPECT_EQ(values().getPlayerScalar("l7_staff_status"), 1);
-        EXPECT_GT(values().getPlayerScalar("staff_gate_1_startTimeGate"), 0);
     };
     Staffing& staffing = *world().staffing;
     reachGate();
@@ -123,12 +122,24 @@ TEST_F(LocationsTest, AStaffingGateOpensWhenItIsFullOrItsTimeHasPassed) {
     EXPECT_EQ(values().getPlayerScalar("l7_staff_status"), 2);
 
     reachGate();
+    platform->step(3700000);
+    staffing.checkGates();
+    EXPECT_EQ(open(), "456") << "nobody has seen its window yet";
+    staffing.startWaiting(gate);
     platform->step(3500000);
     staffing.checkGates();
     EXPECT_EQ(open(), "456");
     platform->step(200000);
     staffing.checkGates();
     EXPECT_EQ(open(), "4567");
+}
+
+TEST_F(LocationsTest, TheJourneyEndsWhereTheContentSaysSo) {
+    world().metaData->read({{"limit", base::parseJson(R"({"content": {"objects": {"Constants": [{"uid": "c_level_limit", "value": "2"}]}}})")}});
+    win("l1");
+    win("l2");
+    EXPECT_EQ(open(), "12");
+    EXPECT_EQ(locations().findFinalLevel()->uid, "l2");
 }
 
 TEST_F(LocationsTest, AProgramThatKnowsFewerLevelsEndsWithItsLastOne) {

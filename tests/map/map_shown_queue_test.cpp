@@ -23,9 +23,9 @@ struct MapShownQueueTest : testing::Test {
 };
 
 TEST_F(MapShownQueueTest, OneComesAfterAnotherAlsoWhenOneFails) {
+    queue.add(base::on<&MapShownQueueTest::open>(this));
     queue.add([this] { heard += "first ", mapRests = false; });
     queue.add([] { throw std::runtime_error("a popup without its art"); });
-    queue.add(base::on<&MapShownQueueTest::open>(this));
     queue.add(base::on<&MapShownQueueTest::open>(this));
     pass(60000);
     EXPECT_EQ(heard, "");
@@ -38,7 +38,7 @@ TEST_F(MapShownQueueTest, OneComesAfterAnotherAlsoWhenOneFails) {
     EXPECT_EQ(heard, "first popup ");
     mapRests = true;
     pass();
-    EXPECT_EQ(heard, "first popup ") << "what was added twice comes once";
+    EXPECT_EQ(heard, "first popup ") << "what was added twice comes once, and last";
 }
 
 TEST_F(MapShownQueueTest, WithNothingInTheWayItComesAtOnceAndWhatItAddsWaits) {
@@ -62,37 +62,6 @@ TEST_F(MapShownQueueTest, AHoldKeepsAllOthersBack) {
     rest = nullptr;
     pass();
     EXPECT_EQ(heard, "second ");
-}
-
-TEST_F(MapShownQueueTest, OneGreetsBetweenTwoLevelsAndTheOthersWait) {
-    const auto says = [this](const char* words) {
-        return [this, words] {
-            heard += words;
-            return true;
-        };
-    };
-    const auto visit = [this] {
-        heard.clear();
-        mapRests = true;
-        for (int i = 0; i < 10; ++i) pass();
-        mapRests = false;
-        queue.levelBegins();
-        return heard;
-    };
-    queue.add([this] { heard += "gate "; });
-    queue.greet([] { return false; });
-    queue.greet(says("rewards "));
-    queue.greet(says("news "));
-    queue.greet(says("finds "));
-    EXPECT_EQ(visit(), "rewards gate ") << "who has nothing to say takes nobody's place";
-    queue.greetNow(says("store "));
-    EXPECT_EQ(visit(), "store ");
-    queue.greetNow(says("store "));
-    queue.greetNow(says("what was asked for "));
-    EXPECT_EQ(visit(), "what was asked for ");
-    EXPECT_EQ(visit(), "news ") << "the store was for that moment only";
-    EXPECT_EQ(visit(), "finds ");
-    EXPECT_EQ(visit(), "");
 }
 
 }  // namespace

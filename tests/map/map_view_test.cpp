@@ -448,7 +448,7 @@ TEST_F(MapViewTest, ALevelThatOpensOutOfSightIsShown) {
 TEST_F(MapViewTest, WhoTapsAButtonWhileALevelOpensGetsThatInsteadOfItsCard) {
     std::string level = "land001_lvl0002", next = "land001_lvl0003";
     for (const int after : {0, 1500, 2300, 2700, 3100})
-        for (const auto& [button, popup] : {std::pair{"ui_btn_collections", "Collections"}, {"btn_market", "popupStore"}}) {
+        for (const auto& [button, popup] : {std::pair{"btn_goals", "goals"}, {"btn_market", "popupStore"}}) {
             std::swap(level, next);
             values().setPlayerScalar(level, Locations::STATUS_JUST_UNLOCKED);
             world().mapLocations->setLevel("land001_lvl0001");
@@ -661,6 +661,12 @@ TEST_F(MapViewTest, InsideAPageArrowsAndAFoldingMenuLeadOn) {
     EXPECT_EQ(world().mapPanels->getCurrPanelIndex(), 1);
     tapButton("btn_arrow_left");
     EXPECT_EQ(world().mapPanels->getCurrPanelIndex(), 0);
+    const auto* const gear = clips::FindChild::byName<stage::Container>("btn_web_settings", platform->stage.get());
+    const stage::Rect place = gear->bounds(*platform->stage);
+    for (const bool over : {true, false}) {
+        platform->stage->pointerMoved({place.x + place.width / 2, over ? place.y + place.height / 2 : 700});
+        EXPECT_EQ(gear->childByName("tooltip") != nullptr, over);
+    }
     tapButton("btn_web_settings", 150);
     tapButton("btn_web_settings");  // many people tap twice
     tapButton("button_music_on");
@@ -686,6 +692,25 @@ TEST_F(MapViewTest, InsideAPageArrowsAndAFoldingMenuLeadOn) {
     platform->step(3000);
     EXPECT_EQ(world().mapPanels->getCurrPanelIndex(), 1) << "he stays there";
     EXPECT_EQ(asked(), "");
+}
+
+TEST_F(MapViewTest, AMenuFoldsWithWhateverIsDoneNext) {
+    const auto* const menu = clips::FindChild::byName("tasks_menu", platform->stage.get());
+    for (const bool opens : {true, false, true}) {
+        tapButton("ui_btn_tasks", 500);
+        EXPECT_EQ(menu->visible, opens);
+    }
+    tap({1000, 300});
+    EXPECT_FALSE(menu->visible);
+    tapButton("ui_btn_tasks", 500);
+    tapButton("ui_btn_collections");
+    EXPECT_TRUE(world().viewMaster->isViewShowing("PopupCollections", true));
+    EXPECT_FALSE(menu->visible);
+}
+
+TEST_F(MapViewTest, ScenesHearThatTheKitchenIsClearedWhileTheMapShows) {
+    bus().dispatchKeyEvent("clear_kitchen");
+    EXPECT_EQ(count("clear.kitchen"), 1);
 }
 
 TEST_F(MapViewTest, APanelWithoutItsPictureCanBePlayed) {

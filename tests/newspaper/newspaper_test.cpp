@@ -26,6 +26,7 @@ struct NewspaperTest : store::StoreTest {
         values().setPlayerScalar("highest_level", 8);
         world().mapLocations->updateHighestLevel();
         world().mapLocations->setHighestLevel(8);
+        read(R"("Constants": [{"uid": "c_newspaper_display_item", "value": "powerup"}])");
         platform->step(1000);
     }
     NewspaperModel& model() const { return world().room<NewspaperModel>(); }
@@ -73,17 +74,17 @@ TEST_F(NewspaperTest, WhoWantsToSeeTheNextLandIsNotCalledBackByALevelThatHasJust
 }
 
 TEST_F(NewspaperTest, ItComesByItselfOnceAndNeverOverALesson) {
-    EXPECT_TRUE(model().canPopupBeShown());
-    world().mapLocations->setHighestLevel(3);
+    world().mapLocations->setHighestLevel(9);
     EXPECT_FALSE(model().canPopupBeShown());
-    world().mapLocations->setHighestLevel(4);
+    world().mapLocations->setHighestLevel(10);
     EXPECT_TRUE(model().canPopupBeShown());
     const auto win = [this] {
         values().setPlayerScalar("tut_level_won", 1);
-        platform->step(5000);
-        const bool came = paper().isOpen();
-        paper().close();
-        platform->step(1000);
+        bool came = false;
+        for (int popups = 0; popups < 3; ++popups, world().viewMaster->closePopup()) {  // the prize machine comes, too
+            platform->step(3000);
+            came |= paper().isOpen();
+        }
         return came;
     };
     values().setPlayerScalar("tut_popup_shown_popup_newspaper", 1);  // in an earlier run

@@ -188,16 +188,15 @@ TEST_F(PaymentsTest, ASaleGreetsOnceADay) {
     EXPECT_TRUE(greets("friends_loaded")) << "he may have none";
     EXPECT_FALSE(greets());
     static_cast<base::SteppedTime&>(*platform->time).sleep(24 * 3600 * 1000);
-    EXPECT_FALSE(greets()) << "once between two levels, whatever it is";
-    world().dispatcher->dispatchKeyEvent("kitchen_init_complete");
     EXPECT_TRUE(greets());
 }
 
-TEST_F(PaymentsTest, WhoIsNewIsGreetedByOneThingAtMostAndByNoShop) {
-    const std::pair<int, const char*> starts[] = {{3, ""}, {4, "popup_newspaper"}, {11, "popup_gacha_machine"}};
+TEST_F(PaymentsTest, AStartBringsTwoWindowsAtMostAndWhoIsNewNoShop) {
+    const std::pair<int, const char*> starts[] = {{9, ""}, {11, "popup_newspaper"}, {12, "currencySalePopuppopup_newspaper"}};
     for (const auto& [level, greeting] : starts) {
         debug::openLevelsBefore(world(), world().mapLocations->findLevelBySeq(level)->uid);
         platform->step(2000);
+        static_cast<base::SteppedTime&>(*platform->time).sleep(24 * 3600 * 1000);  // the paper comes once a day
         startAgain();
         std::string came;  // whoever closes one sees the next
         for (int second = 0; second < 12; ++second, platform->step(1000)) {
@@ -215,6 +214,7 @@ TEST_F(PaymentsTest, OnlyASafePictureComesOverTheMap) {
         {"no json", false},
         {R"({"type": "noInventory"})", false},
         {R"({"type": "art", "url": "https://payments.invalid/program"})", false},
+        {R"({"type": "art", "url": "btn_sale"})", true},
         {R"({"type": "imageAndLink", "image": "http://payments.invalid/icon", "link": "monetizationPage"})", false},
         {R"({"type": "imageAndLink", "image": "https://payments.invalid/icon", "link": "monetizationPage"})", true},
     };

@@ -57,7 +57,7 @@ const index = String(await read('index.html')), [script] = /package\.[\da-f]{8}\
 const [listed] = /(?<=const listed = ).*(?=;)/.exec(text), {program, packs, ...more} = JSON.parse(listed);
 export const old = {script, program, packs};
 
-// A later version: a longer program, other sounds, and packs of other names. `files` has all that is new there.
+// A later version: a longer program, other sounds and German texts, and packs of other names. `files` has all that is new there.
 export async function makeVersion(number) {
   const files = new Map(), tail = Buffer.alloc(1, number);
   const add = (name, bytes) => {
@@ -76,6 +76,11 @@ export async function makeVersion(number) {
     return `${name} ${part.length} ${sumOf(part)}`;
   });
   add(`/${sounds.address}`, Buffer.concat(parts));
+  const [line, name, sum] = /^(strings_de_DE\.json \d+) (\S+)$/m.exec(more.others);
+  const words = await read(`files/strings_de_DE.json.${sum}.bin`);
+  words[4] = number + 1;
+  add(`/files/strings_de_DE.json.${sumOf(words)}.bin`, words);
+  later.others = more.others.replace(line, `${name} ${sumOf(words)}`);
   const longer = Buffer.concat([await read(program.address), tail]), checksum = sumOf(longer);
   later.program = {...program, size: longer.length, checksum, address: add(`/files/game.wasm.${checksum}.bin`, longer)};
   const laterText = text.replace(listed, () => JSON.stringify({...more, ...later}));
@@ -91,5 +96,6 @@ export const has = ({files}) => (name, response) =>
   files.has(name) && Boolean(response.setHeader('Cache-Control', 'no-store').end(files.get(name)));
 export const hasNext = has(next);
 export const hasOnlyNext = (name, response) => hasNext(name, response) || name.startsWith('/files/') && Boolean(isGone(response));
+export const isWhole = page => page.waitForFunction(() => hasNext(), {polling: 200, timeout: 60000});  // the new version
 export const isOpen = (page, {script}) => page.evaluate(name => ownScript === name, script);
 export const opens = (page, {script}) => page.waitForFunction(name => typeof ownScript === 'string' && ownScript === name, {}, script);

@@ -2,11 +2,10 @@
 import assert from 'node:assert';
 import {after, before, describe, test} from 'node:test';
 import {Browser, cook, desktop, pause} from './browser.mjs';
-import {has, hasNext, hasOnlyNext, host, isGone, isOpen, keeps, makeVersion, next, old, open, opens, saveData, started} from './hosts.mjs';
+import {has, hasNext, hasOnlyNext, host, isGone, isOpen, isWhole, keeps, makeVersion, next, old, open, opens, saveData, started} from './hosts.mjs';
 
 const music = 'deploy_ipad1/sounds/music_bazaarloop.mp3';
 const miss = page => page.evaluate(name => void Package.here(Package.find(name), 1), music);
-const isWhole = page => page.waitForFunction(() => hasNext(), {polling: 200, timeout: 60000});  // the new version
 const breaks = (name, response) => Boolean(response.destroy());
 const getStars = `
   wait startup_finished 60000

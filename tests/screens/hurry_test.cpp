@@ -17,8 +17,8 @@ struct HurriedPlayerTest : kitchen::OpenLevelTest {
     static constexpr Tap onMap[] = {
         {"", "btn_market"},
         {"popup_store", "btn_close"},
-        {"", "ui_btn_collections"},
-        {"popup_collections", "btn_close"},
+        {"", "btn_goals"},
+        {"popup_land_grindable_goals", "btn_close"},
         {"", "hud_btn_settings"},
         {"popup_settings", "btn_close"},
         {"", "land001_lvl0001"},

@@ -39,7 +39,7 @@ struct PopupOffersTest : ScreensTest {
     void letMapWait() {
         views.game.addMapShownCallback = [this](base::Callback<void()> callback) { waiting.push_back(std::move(callback)); };
     }
-    // What greets a player of level 20, with a sale event on and these rows in the content, once he has opened that popup himself.
+    // What comes to a player at the start, with a sale event on and these rows in the content, once he has opened that popup himself.
     std::string greeting(const std::string& rows, const char* opened = nullptr) {
         came.clear();
         content.clearData();
@@ -64,28 +64,23 @@ struct PopupOffersTest : ScreensTest {
     }
 };
 
-TEST_F(PopupOffersTest, OneComesAtTheStartAndAnotherAfterEachWin) {
-    read(R"("Constants": [{"uid": "c_generic_sale_flag", "value": "true"},
-                          {"uid": "c_generic_sale_start_end_date", "value": "2029/12/31-2030/02/01"}])");
+TEST_F(PopupOffersTest, ThePrizeMachineComesWhenTheServerAsksOrAfterAWinAndOnlyOnce) {
+    read(R"("Constants": [{"uid": "c_gacha_flag", "value": "true"}])");
     views.game.highestLevel = [] { return 20; };
-    screens::PopupController controller(game);
+    PopupController controller(game);
     game.addRoom(controller);
     game::PopupDisplayer displayer(game);
     displayer.connect();
-    for (const char* popup : {"PopupSaleEvents", "PopupRateGame"})
-        controller.popups[popup] = {popup, [this, popup](const base::Value&) {
-                                        came.push_back(popup);
-                                        views.showPopup(popup, {});
-                                    }};
+    controller.popups["PopupGachaMachineMain"] = {"machine", [this](const base::Value&) { came.push_back("machine"); }};
     const auto after = [&](const char* what) {
         what == std::string_view("start") ? game.dispatcher->dispatchKeyEvent("show_initial_popups") : values.setPlayerScalar(what, 1);
-        views.closePopup();
-        return base::join(came, " ");
+        platform->step(100);
+        return came.size();
     };
-    EXPECT_EQ(after("start"), "PopupSaleEvents");
-    EXPECT_EQ(after("tut_level_fail"), "PopupSaleEvents");
-    EXPECT_EQ(after("tut_level_won"), "PopupSaleEvents PopupRateGame");
-    EXPECT_EQ(after("tut_level_won"), "PopupSaleEvents PopupRateGame");
+    EXPECT_EQ(after("start"), 0U);
+    EXPECT_EQ(after("tut_level_fail"), 0U);
+    EXPECT_EQ(after("tut_level_won"), 1U);
+    EXPECT_EQ(after("tut_level_won"), 1U);
 }
 
 TEST_F(PopupOffersTest, ComeInTheOrderOfTheContentAndOnlyOnce) {
@@ -102,12 +97,6 @@ TEST_F(PopupOffersTest, ComeInTheOrderOfTheContentAndOnlyOnce) {
     EXPECT_EQ(greeting("", "PopupRateGame"), "PopupSaleEvents BankSale");
     views.game.highestLevel = [] { return 2; };
     EXPECT_EQ(greeting(""), "BankSale");
-}
-
-TEST_F(PopupOffersTest, WhoeverIsntDueAnyMoreKeepsHisPlaceInTheTurns) {
-    views.game.highestLevel = [] { return 16; };
-    values.setPlayerString("last_greeting", "popup_rate_game");
-    EXPECT_EQ(greeting(""), "BankSale PopupSaleEvents");
 }
 
 TEST_F(PopupOffersTest, TheServerOpensPopupsByAValue) {

@@ -75,8 +75,8 @@ TEST_F(TapsBehindTest, WhoClosesTheStoreGetsWhatHeTapsOnTheMap) {
         platform->step(2000);
         closePopup("popup_store");
         platform->step(after);
-        tapAndWait("ui_btn_collections", 3000);
-        EXPECT_TRUE(world().viewMaster->isViewShowing("Collections", true)) << after;
+        tapAndWait("btn_goals", 3000);
+        EXPECT_TRUE(world().viewMaster->isViewShowing("goals", true)) << after;
         world().viewMaster->clearStackUntil("mapView");
         platform->step(1000);
     }
@@ -101,9 +101,9 @@ TEST_F(TapsBehindTest, OfThreeQuickTapsInAPopupOnItsCrossAndBehindItAllCount) {
     tapAndWait("btn_music_on", 100);
     closePopup("popup_settings");
     platform->step(100);
-    tapAndWait("ui_btn_collections", 3000);
+    tapAndWait("btn_goals", 3000);
     EXPECT_FALSE(music->visible);
-    EXPECT_TRUE(world().viewMaster->isViewShowing("Collections", true));
+    EXPECT_TRUE(world().viewMaster->isViewShowing("goals", true));
 }
 
 TEST_F(TapsBehindTest, WhereTwoPopupsLeaveTogetherTapsMeanWhatLiesBehindBoth) {
@@ -113,17 +113,17 @@ TEST_F(TapsBehindTest, WhereTwoPopupsLeaveTogetherTapsMeanWhatLiesBehindBoth) {
     tapAndWait("s_settings_info_button", 2000);
     closePopup("popup_system_credits");
     platform->step(100);
-    tapAndWait("ui_btn_collections", 3000);
-    EXPECT_TRUE(world().viewMaster->isViewShowing("Collections", true));
+    tapAndWait("btn_goals", 3000);
+    EXPECT_TRUE(world().viewMaster->isViewShowing("goals", true));
 }
 
 TEST_F(TapsBehindTest, AButtonThatHasMadeRoomForAnotherOneStillHearsItsTap) {
     start();
     leaveSettings();
-    tap(middleOf("ui_btn_collections"));
-    clips::FindChild::byName("ui_btn_collections", &stage())->x += 200;
+    tap(middleOf("btn_goals"));
+    clips::FindChild::byName("btn_goals", &stage())->x += 200;
     platform->step(3000);
-    EXPECT_TRUE(world().viewMaster->isViewShowing("Collections", true));
+    EXPECT_TRUE(world().viewMaster->isViewShowing("goals", true));
 }
 
 TEST_F(TapsBehindTest, ASwipeOverTheMapThatBeginsWhileAPopupLeavesTurnsThePage) {

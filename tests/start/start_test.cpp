@@ -285,6 +285,20 @@ TEST_F(StartTest, ManyWhoWaitForTheServerTellThePlayerOnce) {
         platform->step(15000);
         EXPECT_EQ(dialog(), title);
     }
+    // Who plays hears only of what he can mend.
+    const struct {
+        bool hasNetwork;
+        int status;
+        const char* title;
+    } troubles[] = {{true, 503, ""}, {false, 0, "No Connection"}, {true, platform::HttpAnswer::diskFull, "The Disk Is Full"}};
+    for (const auto& trouble : troubles) {
+        platform->network.force(trouble.hasNetwork);
+        const auto batch = Retry::make(context, -1);
+        batch->asked([] {});
+        for (int tries = 0; tries < 20; ++tries) EXPECT_TRUE(batch->failed(trouble.status));
+        platform->step(15000);
+        EXPECT_EQ(dialog(), trouble.title);
+    }
 }
 
 TEST_F(StartTest, AStepWithoutASignOfLifeIsTold) {

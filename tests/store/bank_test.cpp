@@ -190,7 +190,8 @@ TEST_F(BankTest, AStoreThatDoesntAnswerCanBeLeft) {
 const char* const snack =
     R"("MobileBundles": [{"uid": "bundle_snack", "descr": "s_bundle_snack", "reward": ["100*ps_hardCash", "4000*ps_softCash", "2*pu_magic_wand"],
           "reward_strings": ["s_bundle_gems", "s_bundle_coins", "s_bundle_wands"], "images": ["img_hamper_gems"],
-          "start_date_time": "2029/12/31", "end_date_time": "2030/01/04"}])";
+          "start_date_time": "2029/12/31", "end_date_time": "2030/01/04"}],
+        "Constants": [{"uid": "c_bundle_minimum_level", "value": "3"}])";
 
 TEST_F(BankTest, ABundleIsSoldAsSoonAsTheStoreHasNamedItsPrice) {
     SlowStore store(world());
@@ -336,7 +337,6 @@ struct WebSaleTest : StoreTest {
 
 TEST_F(WebSaleTest, TheSaleGreetsThePlayerAlsoWhenThePaymentServiceAnswersLast) {
     world().viewMaster->game.highestLevel = [] { return 12; };
-    world().dispatcher->dispatchKeyEvent("kitchen_init_complete");  // he may be greeted again
     ask(R"({"result": "success", "available": true, "price_points": [{"id": 7, "price": 4.99, "points": 300, "original_points": 250}]})");
     EXPECT_TRUE(PopupCurrencySale::getInstance(world()).isVisible());
 }

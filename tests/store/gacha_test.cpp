@@ -205,14 +205,15 @@ TEST_F(GachaTest, ATurnCanBePlayedThoughTheServerDoesntSayWhenTheDayEnds) {
     EXPECT_EQ(machine().getCurrentTurnNumber(), 1) << "with the first tap";
 }
 
-TEST_F(GachaTest, TheFreeTurnOfTheDayGreetsThePlayer) {
-    world().mapLocations->setHighestLevel(5);
-    platform->step(2000);
-    startAgain();
-    EXPECT_TRUE(popup().isVisible());
+TEST_F(GachaTest, AFreeTurnGreetsWhoeverComesBackAfterAWeek) {
+    world().mapLocations->setHighestLevel(7);
+    open();
     playFreeTurn();
-    startAgain();
-    EXPECT_FALSE(popup().isOpen()) << "it has been played";
+    for (const auto& [days, greets] : {std::pair{6, false}, {2, true}}) {
+        static_cast<base::SteppedTime&>(*platform->time).sleep(std::int64_t{days} * 24 * 3600 * 1000);
+        startAgain();
+        EXPECT_EQ(popup().isVisible(), greets);
+    }
 }
 
 TEST_F(GachaTest, KilledWhileItRollsThePrizeIsThereAtTheNextStart) {

@@ -158,9 +158,9 @@ TEST_F(PurchasesTest, BundlesGoByTheMoneyThatSomebodyHasSpent) {
     read(R"("InAppPurchase": [{"uid": "iap_late", "reward": ["1*bundle_test"], "sort_order": "2", "tags": ["bundle", "gp", "mock", "dev"]},
                               {"uid": "iap_early", "reward": ["1*bundle_test"], "sort_order": "1", "tags": ["bundle", "gp", "mock", "dev"]}])");
     EXPECT_EQ(sales().getCurrentMobileBundle()->rowData->uid, "iap_early");
-    world().viewMaster->game.highestLevel = [] { return 3; };
+    world().viewMaster->game.highestLevel = [] { return 10; };
     EXPECT_FALSE(sales().isMobileBundleAvailable());
-    world().viewMaster->game.highestLevel = [] { return 4; };
+    world().viewMaster->game.highestLevel = [] { return 11; };
     EXPECT_TRUE(sales().isMobileBundleAvailable());
     values().setPlayerString("bundles_purchased_mobile", "other,bundle_test");
     EXPECT_FALSE(sales().isMobileBundleAvailable());
@@ -172,7 +172,7 @@ TEST_F(PurchasesTest, TheDealIsForThoseWhoHaveNeverPaid) {
         bus().dispatchKeyEvent("meta.data.ready");
         return sales().hasMobileNewPayerDeal();
     };
-    world().viewMaster->game.highestLevel = [] { return 3; };
+    world().viewMaster->game.highestLevel = [] { return 12; };
     EXPECT_TRUE(session(3));
     EXPECT_FALSE(session(4));
     EXPECT_TRUE(session(0));

@@ -69,27 +69,27 @@ TEST_F(ShortagesTest, EnergyFillsUpOnceForGemsAndThePlayerGoesOn) {
     EXPECT_EQ(has("ps_hardCash"), 20);
 }
 
-TEST_F(ShortagesTest, TheMapSellsStarTokensAsLongAsAGateIsShut) {
+TEST_F(ShortagesTest, TheCounterOfStarTokensSellsThemAndTellsWhetherAGateIsShut) {
     const auto* const counter = clips::FindChild::byName<stage::Container>("hud_btn_fuel", platform->stage.get());
-    const auto isSold = [&] {
+    const auto advice = [&] {
         platform->step(1100);
         const stage::Rect place = counter->bounds(*platform->stage);
         const stage::Point middle{place.x + place.width / 2, place.y + place.height / 2};
         platform->stage->pointerPressed(middle);
         platform->stage->pointerReleased(middle);
         platform->step(1000);
-        const bool opened = popup<PopupBuyStarTickets>().isOpen();
+        EXPECT_TRUE(popup<PopupBuyStarTickets>().isOpen());
+        const std::string words = clips::FindChild::byName<stage::TextField>("s_star_ticket_purchase_desc", platform->stage.get())->text();
         popup<PopupBuyStarTickets>().close();
-        EXPECT_EQ(clips::FindChild::byName("plus_sign", counter)->visible, opened);
-        return opened;
+        return words;
     };
-    EXPECT_TRUE(isSold());
+    const std::string usual = advice();
     for (const auto* const gate : world().metaData->all<content::StarGatesVO>())
         values().setPlayerScalar(gate->uid, map::Locations::STATUS_UNLOCKED);
-    EXPECT_FALSE(isSold());
+    EXPECT_NE(advice(), usual);
     world().metaData->read({content::Patch::read(
         "test", R"({"content": {"objects": {"StarGates": [{"uid": "gate_of_a_new_land", "level_blocked": "land003_lvl0026"}]}}})")});
-    EXPECT_TRUE(isSold());
+    EXPECT_EQ(advice(), usual);
 }
 
 TEST_F(ShortagesTest, StarTokensAreBoughtOnceAndFlyToTheirCounter) {

@@ -86,11 +86,13 @@ struct Workshop {
 struct Drawing {
     fs::path file;
     std::string library;  // its path in the package, without the extension; empty for images
+    std::string images;   // the folder of these in the package
     std::string result{};
     std::string mistake{};
 };
 
 // What lies in the folder itself are parts. KIND/LIBRARY.svg is a library, or KIND/LIBRARY/SCREEN.svg for one of many screens of a library.
+// The images of unbundled_images/FOLDER.svg have addresses of their own, for whoever asks for one by that.
 std::vector<Drawing> findDrawings(const fs::path& folder) {
     std::vector<Drawing> drawings;
     for (const fs::directory_entry& entry : fs::recursive_directory_iterator(folder)) {
@@ -98,7 +100,13 @@ std::vector<Drawing> findDrawings(const fs::path& folder) {
         if (name.extension() != ".svg" || !name.has_parent_path()) continue;
         auto part = name.begin();
         const fs::path kind = *part++;
-        drawings.push_back({entry.path(), kind == "images" ? "" : (kind / part->stem()).string()});
+        const std::string place = (kind / part->stem()).string();
+        if (kind == "images")
+            drawings.push_back({entry.path(), "", "deploy_ipad1/images"});
+        else if (kind == "unbundled_images")
+            drawings.push_back({entry.path(), "", place});
+        else
+            drawings.push_back({entry.path(), place, ""});
     }
     std::sort(drawings.begin(), drawings.end(), [](const Drawing& a, const Drawing& b) { return a.file < b.file; });
     return drawings;
@@ -110,18 +118,19 @@ std::string packImages(const art::Screen& screen) {
     for (std::size_t i = 0; i < screen.symbols.size(); ++i) {
         const auto& symbol = screen.symbols[i];
         const std::string image = art::png(*art::drawSheet(symbol, screen.density, screen.columns[i]));
-        result += fmt::format("{}.png {}\n{}", symbol->linkageName, image.size(), image);
+        const char* const ending = symbol->linkageName.find('.') == std::string::npos ? ".png" : "";
+        result += fmt::format("{}{} {}\n{}", symbol->linkageName, ending, image.size(), image);
     }
     return result;
 }
 
-void writeImages(const std::string& packed, const fs::path& folder, std::set<std::string>& names) {
+void writeImages(const std::string& packed, const fs::path& package, const std::string& folder, std::set<std::string>& names) {
     for (std::size_t at = 0; at < packed.size();) {
         const std::size_t blank = packed.find(' ', at), end = packed.find('\n', at);
         const std::string name = packed.substr(at, blank - at);
         const std::size_t size = std::stoul(packed.substr(blank, end - blank));
-        art::writeFile(folder / name, packed.substr(end + 1, size));
-        names.insert("images/" + name);
+        art::writeFile(package / folder / name, packed.substr(end + 1, size));
+        names.insert(folder + "/" + name);
         at = end + 1 + size;
     }
 }
@@ -149,12 +158,12 @@ void compile(Drawing& drawing, const Workshop& shop, const std::string& compiler
 }
 
 // What drawings that are gone have left behind, here and in the cache.
-void clearUp(const Workshop& shop, const fs::path& target, const std::set<std::string>& outputs) {
-    const fs::path list = target / "art/compiled.txt";
+void clearUp(const Workshop& shop, const std::set<std::string>& outputs) {
+    const fs::path list = shop.package / "deploy_ipad1/art/compiled.txt";
     if (fs::exists(list)) {
         std::istringstream old(art::readFile(list));
         for (std::string name; std::getline(old, name);)
-            if (!outputs.count(name)) fs::remove(target / name);
+            if (!outputs.count(name)) fs::remove(shop.package / name);
     }
     std::string names;
     for (const std::string& output : outputs) names += output + "\n";
@@ -176,22 +185,22 @@ int build(const Workshop& shop) {
         }
     if (failed) return 1;
 
-    const fs::path target = shop.package / "deploy_ipad1";
     std::map<std::string, std::vector<std::string>> libraries;
     std::set<std::string> outputs;
     for (Drawing& drawing : drawings)
         if (drawing.library.empty())
-            writeImages(drawing.result, target / "images", outputs);
+            writeImages(drawing.result, shop.package, drawing.images, outputs);
         else
             libraries[drawing.library].push_back(std::move(drawing.result));
     for (auto& [name, screens] : libraries) {
         std::string all = compiler;
         for (const std::string& screen : screens) all += base::md5(screen);
-        art::writeFile(target / "art" / (name + ".art"),
+        const std::string file = "deploy_ipad1/art/" + name + ".art";
+        art::writeFile(shop.package / file,
                        art::cached(shop.cache, all, [&screens] { return stage::packLibrary(art::shareAmong(std::move(screens))); }));
-        outputs.insert("art/" + name + ".art");
+        outputs.insert(file);
     }
-    clearUp(shop, target, outputs);
+    clearUp(shop, outputs);
     return 0;
 }
 
@@ -206,7 +215,8 @@ void restButtons(const stage::Container& container) {
 
 // Puts the texts of the game into a clip, as popups do when they open.
 void translate(stage::Clip& clip, const std::string& language) {
-    const std::string file = fmt::format("data/patches/strings_{}.json", language);
+    const std::string name = fmt::format("patches/strings_{}.json", language);
+    const std::string file = (fs::exists("data/" + name) ? "data/" : "build/package/") + name;  // the build makes that of the test locale
     const std::unique_ptr<platform::Platform> platform = platform::Platform::headless();
     frame::SystemContext system{*platform};
     content::MetaData texts{*system.log};

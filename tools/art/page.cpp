@@ -108,8 +108,8 @@ Unpacked unpacked(const std::string& file) {
     return image;
 }
 
-// The kitchen finds out what was tapped by what is drawn there, however faint it is (`stage::Bitmap::ownAlpha`). So no part of a picture may
-// become clear on a page. Only the rims of shadows and lights do: nobody taps them.
+// The kitchen finds out what was tapped by what is drawn there, however faint it is (`stage::Bitmap::ownAlpha`). So no part of a picture
+// may become clear on a page. Only the rims of shadows and lights do: nobody taps them.
 void checkTaps(const stage::Pixels& drawn, const std::string& file) {
     constexpr int room = 16;
     const Unpacked image = unpacked(file);
@@ -141,6 +141,8 @@ std::string webp(const stage::Pixels& pixels) {
     return {reinterpret_cast<const char*>(file), size};
 }
 
+bool isPicture(const fs::path& name) { return name.extension() == ".png" || name.extension() == ".jpg"; }
+
 struct Output {
     fs::path name;
     std::function<std::string()> make;
@@ -157,7 +159,8 @@ std::vector<Output> outputsOf(const fs::path& package, const fs::path& name, con
     };
     if (isLikeFromTheWeb(name.filename()))
         return {{name, [=] { return webp(*stage::readImage(readFile(package / name), name.string())); }}};
-    if (name.extension() == ".png") return {{name, [=] { return small(*stage::readImage(readFile(package / name), name.string())); }}};
+    if (isPicture(name) && !isForOthers(name))
+        return {{name, [=] { return small(*stage::readImage(readFile(package / name), name.string())); }}};
     const bool isWorthCutting = name.extension() == ".art" && fs::file_size(package / name) > 100'000;
     if (!isWorthCutting) return {{name, [=] { return readFile(package / name); }}};
     stage::CutLibrary library = stage::cutLibrary(readFile(package / name));
@@ -175,7 +178,7 @@ std::vector<Output> outputsOf(const fs::path& package, const fs::path& name, con
 std::string sizesOf(const fs::path& package, const std::vector<Output>& outputs) {
     base::Value sizes = base::Value::record();
     for (const Output& output : outputs) {
-        if (output.name.extension() != ".png" || isLikeFromTheWeb(output.name.filename())) continue;
+        if (!isPicture(output.name) || isLikeFromTheWeb(output.name.filename()) || isForOthers(output.name)) continue;
         const std::string file = readFile(package / output.name);
         const auto side = [&file](std::size_t at) {  // a PNG file begins with them, the highest byte first
             int number = 0;
@@ -219,6 +222,8 @@ void layOutForPage(const fs::path& package, const fs::path& folder, const fs::pa
             gone.push_back(entry.path());
     for (const fs::path& file : gone) fs::remove(file);
 }
+
+bool isForOthers(const fs::path& name) { return name.parent_path() == "licences" || name.parent_path() == "unbundled_images/open_graph"; }
 
 bool isPagePicture(const std::string& file) { return file.size() > 12 && file.compare(4, 8, "ftypavif") == 0; }
 

@@ -9,6 +9,7 @@ namespace art {
 // the sounds.
 void layOutForPage(const std::filesystem::path& package, const std::filesystem::path& folder, const std::filesystem::path& cache);
 
+bool isForOthers(const std::filesystem::path& name);  // a file that the host serves under its own name, and the game never reads
 bool isPagePicture(const std::string& file);
 // A picture of such a package as PNG, which the game itself can read; all else as it is.
 std::string readable(std::string file);

@@ -7,6 +7,7 @@
 #include <fstream>
 #include <iterator>
 #include <map>
+#include <regex>
 #include <set>
 
 #include "base/encoding.h"
@@ -21,6 +22,7 @@ namespace {
 constexpr const char* usage = R"(Usage:
   content                 checks data/patches and names each fault
   content SHEET [UID]     lists the rows of a sheet, or one of them whole
+  content --gibberish IN OUT  makes the texts of the test locale from these
   --data FOLDER           reads other patches
   --package FOLDER        looks for pictures, clips and sounds there (build/package)
   --art FOLDER            looks for text fields in these drawings (data/art)
@@ -55,18 +57,89 @@ void checkDrawings(const Options& options, const Sheets& sheets, std::vector<std
     }
 }
 
-// Players see the languages that locale.json names.
+// Accents and more letters in each word, between brackets: who plays in it sees which texts are cut, and which come from no table.
+std::string gibberish(const std::string& text) {
+    static const std::regex place(R"(\{\*\w+\*\}|\|[a-z_]+\|)");  // where the game puts something in
+    static const std::map<char, std::string> longer{{'a', "áä"}, {'e', "éë"}, {'i', "íï"}, {'o', "óö"}, {'u', "úü"},
+                                                    {'c', "ç"},  {'n', "ñ"},  {'A', "ÁÄ"}, {'E', "ÉË"}, {'I', "ÍÏ"},
+                                                    {'O', "ÓÖ"}, {'U', "ÚÜ"}, {'C', "Ç"},  {'N', "Ñ"}};
+    std::string result = "[";
+    const auto add = [&](const std::string& words) {
+        for (const char letter : words) {
+            const auto found = longer.find(letter);
+            found == longer.end() ? result += letter : result += found->second;
+        }
+    };
+    std::smatch found;
+    std::string rest = text;
+    for (; std::regex_search(rest, found, place); rest = found.suffix()) {
+        add(found.prefix());
+        result += found.str();
+    }
+    add(rest);
+    return result + "]";
+}
+
+int writeGibberish(const fs::path& from, const fs::path& to) {
+    const base::Value file = base::parseJson(read(from));
+    for (base::Value row : file["content"]["objects"]["Strings"].items()) row.set("value", gibberish(row["value"].text()));
+    const std::string bytes = base::writeJson(file);
+    if (read(to) == bytes) return 0;  // what is made of the package needs no second look
+    fs::create_directories(to.parent_path());
+    return std::ofstream(to, std::ios::binary) << bytes ? 0 : 1;
+}
+
+// Texts stand there in records, {"en": …, "de": …}. "words" has a record for each language, with the English words as its keys.
+void checkWorld(const base::Value& part, const std::string& place, const std::set<std::string>& languages,
+                std::vector<std::string>& faults) {
+    for (const std::string& language : languages)
+        if (part["en"].isText() && !part.has(language)) faults.push_back(place + " isn't there in \"" + language + "\"");
+    for (const base::Value& item : part.items()) checkWorld(item, place, languages, faults);
+    for (const auto& [key, item] : part.entries()) {
+        if (key != "words") {
+            checkWorld(item, place + " " + key, languages, faults);
+            continue;
+        }
+        std::set<std::string> words;
+        for (const auto& [language, own] : item.entries())
+            for (const auto& [word, translated] : own.entries()) words.insert(word);
+        for (const std::string& language : languages)
+            for (const std::string& word : words)
+                if (language != "en" && !item[language].has(word))
+                    faults.push_back(place + " \"" + word + "\" isn't there in \"" + language + "\"");
+    }
+}
+
+// Players see the languages that locale.json names. All that speaks to them outside of the sheets needs each of these, too.
 void checkLanguages(const Options& options, const std::vector<content::Patch>& patches, std::vector<std::string>& faults) {
-    const fs::path file = options.data / "../app/locale.json";
-    if (!fs::exists(file)) return;
-    std::set<std::string> texts;
+    const fs::path folder = options.data / "../app";
+    if (!fs::exists(folder / "locale.json")) return;
+    std::set<std::string> texts, languages, locales;
     for (const content::Patch& patch : patches)
         if (const std::string name = fs::path(patch.file).filename(); name.starts_with("strings_")) texts.insert(name);
-    for (const auto& [language, locale] : base::parseJson(read(file))["locales"].entries())
-        for (const base::Value& each : locale["supported"].items())
-            if (const std::string name = "strings_" + each["patchID"].text() + ".json"; texts.erase(name) == 0)
-                faults.push_back("locale.json: " + language + " needs its texts in " + name);
+    for (const auto& [language, locale] : base::parseJson(read(folder / "locale.json"))["locales"].entries())
+        for (const base::Value& each : locale["supported"].items()) {
+            const std::string code = each["patchID"].text(), name = "strings_" + code + ".json";
+            if (code == "gi_GI") continue;  // made from the English texts
+            languages.insert(language);
+            locales.insert(code);
+            if (texts.erase(name) == 0) faults.push_back("locale.json: " + language + " needs its texts in " + name);
+        }
     for (const std::string& name : texts) faults.push_back(name + ": nobody sees it until locale.json names this language");
+
+    for (const auto& [popup, parts] : base::parseJson(read(folder / "native_dialog.json"))["popups"].entries())
+        for (const auto& [part, versions] : parts.entries()) {
+            std::set<std::string> missing = locales;
+            for (const base::Value& version : versions.items()) missing.erase(version["locale"].text());
+            for (const std::string& code : missing)
+                faults.push_back("native_dialog.json: " + popup + ", " + part + " isn't there in " + code);
+        }
+    checkWorld(base::parseJson(read(folder / "world.json")), "world.json:", languages, faults);
+    for (const auto& [name, before, after] : {std::tuple{"browser/words.js", "\n    ", ": {"}, {"site/words.js", "'", "'"}})
+        if (const std::string page = read(options.data / "../.." / name); !page.empty())
+            for (const std::string& language : languages)
+                if (!base::contains(page, before + language + after) && language != "en")
+                    faults.push_back(std::string(name) + ": has no \"" + language + "\"");
 }
 
 // What a language doesn't have yet shows in English.
@@ -127,6 +200,7 @@ int list(const Options& options, const Sheets& sheets) {
 }  // namespace
 
 int main(int count, char** words) try {
+    if (count == 4 && std::string_view(words[1]) == "--gibberish") return writeGibberish(words[2], words[3]);
     Options options;
     for (int i = 1; i < count; ++i) {
         const std::string word = words[i];

@@ -72,7 +72,7 @@ private:
         debug::Options options;
         const std::string any = anyOf<std::string>({"desktop", "android", "ios", "web", "webtouch"});
         options.device = *platform::DeviceProfile::named(wished.empty() ? any : wished);
-        options.device.speak(anyOf<std::string>({"en_US", "de_DE"}));
+        options.device.speak(anyOf<std::string>({"en", "de", "es", "fr", "it", "gi"}));
         options.height = 720 + upTo(240);
         return options;
     }

@@ -83,8 +83,7 @@ struct TemporaryFolder {
 Packs playFirstVisit(const fs::path& package, const fs::path& script) {
     const TemporaryFolder own;
     // As in a phone's browser, where each byte counts most: browser/start.js calls it a desktop, too.
-    const debug::Options options =
-        debug::readCommandLine({"--headless", "--device", "desktop", "--language", "de", "--script", script});
+    const debug::Options options = debug::readCommandLine({"--headless", "--device", "desktop", "--script", script});
     const auto platform = debug::openHeadless(options);
     auto files = std::make_unique<Witness>(package, own.path);
     Witness& witness = *files;
@@ -98,8 +97,7 @@ Packs playFirstVisit(const fs::path& package, const fs::path& script) {
     // An atlas is read when something of it is drawn. A small picture will do.
     constexpr int columns = 160, rows = 120, framesForEach = 6;
     stage::Pixels picture(columns, rows);
-    const stage::Matrix shrunk =
-        stage::Matrix::scaling(columns / platform->stage->stageWidth(), rows / platform->stage->stageHeight());
+    const stage::Matrix shrunk = stage::Matrix::scaling(columns / platform->stage->stageWidth(), rows / platform->stage->stageHeight());
     for (int frame = 0; !platform->application->ended(); ++frame) {
         platform->step(1000 / 60);
         run.frame();

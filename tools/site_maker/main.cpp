@@ -170,7 +170,7 @@ base::Value publishPackage(Site& site, Page& page, const fs::path& package, cons
     std::map<std::string, File> files;
     for (const fs::path& name : filesIn(package)) {
         std::string bytes = readFile(package / name);
-        if (name.parent_path() == "licences") {  // for people
+        if (art::isForOthers(name)) {
             site.write(name, bytes);
             continue;
         }

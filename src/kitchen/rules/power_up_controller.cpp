@@ -58,9 +58,12 @@ void PowerUpController::registerForPowerup(const std::string& modifier, Heard ac
 }
 
 void PowerUpController::tell(const content::PowerUpsVO& powerUp, Heard Listener::*happened) const {
-    for (const std::string& modifier : powerUp.modifier)
+    const char* const event = happened == &Listener::activated ? "_activated" : "_deactivated";
+    for (const std::string& modifier : powerUp.modifier) {
         for (const Listener& listener : listeners_)
             if (listener.modifier == modifier) (listener.*happened)(modifier, powerUp);
+        context.dispatcher->dispatchKeyEvent(modifier + event, powerUp.shared_from_this());
+    }
 }
 
 double PowerUpController::bonus(std::string_view modifier, std::string_view type) const {
