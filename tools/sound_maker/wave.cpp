@@ -98,7 +98,8 @@ void forgetStreamNumber(const std::filesystem::path& path) {
         same.write(reinterpret_cast<const char*>(page.body), page.body_len);
     }
     ogg_sync_clear(&stream);
-    if (!same.flush()) throw std::runtime_error(path.string() + " can't be written");
+    if (!same.flush() || same.tellp() != static_cast<std::streamoff>(bytes.size()))
+        throw std::runtime_error(path.string() + " can't be written");
 }
 
 }  // namespace
