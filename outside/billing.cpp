@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "base/encoding.h"
-#include "base/number_formatter.h"
 #include "outside/people.h"
 
 namespace outside {
@@ -35,18 +34,12 @@ const base::Value& Billing::find(std::string_view productId) const {
     return none;
 }
 
-std::string Billing::priceOf(const base::Value& product) const {
-    const std::string& locale = world_.platform.device.localeId;
-    const bool isAmerican = locale.ends_with("US") || (locale.starts_with("es") && !locale.ends_with("ES"));
-    return base::NumberFormatter(locale).price(product["price"].number(), isAmerican ? "USD" : "EUR");
-}
-
 // Of those that it sells
 base::Value Billing::details(const base::Value& ids) const {
     base::Value list = base::Value::list();
     for (const base::Value& id : ids.items())
         if (const base::Value& product = find(id.text()); !product.isNone())
-            list.push(base::Value::record({{"productId", id}, {"price", priceOf(product)}}));
+            list.push(base::Value::record({{"productId", id}, {"price", world_.price(product["price"])}}));
     return list;
 }
 
@@ -55,7 +48,7 @@ void Billing::offer(const std::string& productId) {
     if (product.isNone()) return fail("There is no such product.");
     box_ = [this, productId](int button) { button == 1 ? sell(productId) : fail("The player has changed his mind."); };
     world_.platform.dialogs->show({.title = world_.say(product["title"]),
-                                   .text = priceOf(product) + "\n\n" + world_.say("Nothing is charged here."),
+                                   .text = world_.price(product["price"]) + "\n\n" + world_.say("Nothing is charged here."),
                                    .buttons = {world_.say("Not now"), world_.say("Buy")},
                                    .answered = box_,
                                    .from = world_.say("Test store")});

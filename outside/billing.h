@@ -17,7 +17,6 @@ public:
 private:
     void report(std::string_view call, const char* code, const base::Value& usual);
     const base::Value& find(std::string_view productId) const;
-    std::string priceOf(const base::Value& product) const;
     base::Value details(const base::Value& ids) const;
     void offer(const std::string& productId);
     void sell(const std::string& productId);

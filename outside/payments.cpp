@@ -123,9 +123,8 @@ void Payments::ask(const Value& product, const Ended& ended) {
                   Value::record({{"player", player}, {"productId", product["product_id"]}, {"order", order}, {"seen", seen}}),
                   [paid, failed](const Value& payment) { payment.isRecord() ? paid(payment) : failed(); });
     };
-    const std::string price = base::NumberFormatter(world_.platform.device.localeId).price(product["premium_price"].number(), "USD");
     world_.platform.dialogs->show({.title = world_.say(title),
-                                   .text = price + "\n\n" + world_.say("Nothing is charged here."),
+                                   .text = world_.price(product["premium_price"]) + "\n\n" + world_.say("Nothing is charged here."),
                                    .buttons = {world_.say("Not now"), world_.say("Buy")},
                                    .answered = answered,
                                    .from = world_.say("Test page")});
@@ -209,7 +208,7 @@ void Payments::drawShelf(stage::Stage& stage, std::string_view currency, bool on
         const double usual = static_cast<double>(reward.amount), more = onSale ? product["sale_currency_amount"].number() : 0;
         writeAmount(*tile, formatter.number(usual), more > 0 ? formatter.number(more) : "", amount, {0, 210, width});
         plate(tile->drawing, {50, tall - 112, width - 100, 88}, leaf, shade, 44);
-        tile->addChild(paint::words(formatter.price(product["premium_price"].number(), "USD"), price, 50, tall - 110, width - 100));
+        tile->addChild(paint::words(world_.price(product["premium_price"]), price, 50, tall - 110, width - 100));
         stage.addChild(tile);
     }
 }

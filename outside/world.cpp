@@ -3,6 +3,7 @@
 #include <stdexcept>
 
 #include "base/encoding.h"
+#include "base/number_formatter.h"
 #include "base/numbers.h"
 
 namespace outside {
@@ -17,10 +18,14 @@ base::Value valueOf(const std::string& word) {
     }
 }
 
+base::Value packaged(const platform::Platform& platform, const char* file) {
+    return base::parseJson(platform.files->read(platform::Folder::package, file).value_or("{}"));
+}
+
 }  // namespace
 
 World::World(platform::Platform& platform)
-    : platform(platform), people(base::parseJson(platform.files->read(platform::Folder::package, "world.json").value_or("{}"))) {
+    : platform(platform), people(packaged(platform, "world.json")), locales_(packaged(platform, "locale.json")) {
     platform.happenings["answer"] = [this](const std::vector<std::string>& words) { answerFromWords(words); };
 }
 
@@ -28,6 +33,12 @@ std::string World::say(const base::Value& text) const {
     const std::string& language = platform.device.language;
     if (text.isRecord()) return text[language].textOr(say(text["en"]));
     return people["words"][language][text.text()].textOr(text.text());
+}
+
+std::string World::price(const base::Value& amount) const {
+    const base::Value locale = platform.device.localeIn(locales_);
+    return base::NumberFormatter(locale["realID"].textOr(platform.device.localeId), locale["currency"].textOr("USD"))
+        .price(amount.number());
 }
 
 void World::answer(std::string_view call, std::optional<AtOnce> atOnce, std::optional<Later> later) {

@@ -44,6 +44,7 @@ public:
 
     // In the language of the phone. One text is looked up in "world.json"; a record has one for each language.
     std::string say(const base::Value& text) const;
+    std::string price(const base::Value& amount) const;  // what a shop takes where the player lives: 4,99 €
 
     void answer(std::string_view call, std::optional<AtOnce> atOnce, std::optional<Later> later = {});
     void answer(std::string_view call, Later later) { answer(call, std::nullopt, std::move(later)); }
@@ -69,6 +70,7 @@ private:
     const Chosen* chosen(std::string_view call) const;
     void answerFromWords(const std::vector<std::string>& words);
 
+    base::Value locales_;
     std::map<std::string, Chosen, std::less<>> chosen_;
     std::list<platform::Timers::Timer> underWay_;
 };

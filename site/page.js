@@ -103,7 +103,7 @@ function trackTeakEvent(what, land, number) {
 
 // ---- The shop. Without these functions the game sells nothing, and says that everything is won by cooking
 
-const priceOf = id => written(site.products[id].price, {style: 'currency', currency: 'USD'});
+const priceOf = id => written(site.products[id].price, {style: 'currency', currency: inWords('USD')});
 const contentOf = id => new Intl.ListFormat(language).format(
   Object.entries(site.products[id].has).map(([what, count]) => inWords(`{0} ${what}`, written(count))));
 const titleOf = id => site.products[id].name ?? contentOf(id);

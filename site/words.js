@@ -1,5 +1,7 @@
 // What the page says, by its English words: {0} and {1} are what comes there. No sentence depends on how many friends it names.
 const languages = ['de', 'es', 'fr', 'it'], table = {
+  'en-US': ['de-DE', 'es-419', 'fr-FR', 'it-IT'],  // how numbers are written, and below what people pay with: as in the game's locale.json
+  'USD': ['EUR', 'USD', 'EUR', 'EUR'],
   'Play as somebody else': ['Als jemand anderes spielen', 'Jugar como otra persona', 'Jouer sous un autre nom', 'Gioca come qualcun altro'],
   'Play as somebody else?': [
     'Als jemand anderes spielen?', '¿Jugar como otra persona?', 'Jouer sous un autre nom ?', 'Giocare come qualcun altro?'],
@@ -116,7 +118,7 @@ const language = [...new URLSearchParams(location.search).getAll('language').sli
   .map(one => one.split(/[-_]/)[0].toLowerCase()).find(one => one === 'en' || languages.includes(one)) ?? 'en';
 const inWords = (english, ...parts) =>
   (table[english]?.[languages.indexOf(language)] ?? english).replace(/\{(\d)\}/g, (place, i) => parts[i] ?? place);
-const written = (number, how) => new Intl.NumberFormat(language, how).format(number);
+const written = (number, how) => new Intl.NumberFormat(inWords('en-US'), how).format(number);
 
 document.documentElement.lang = language;
 for (const part of document.querySelectorAll('body *')) {

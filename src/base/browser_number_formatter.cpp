@@ -12,8 +12,8 @@ EM_JS(char*, writtenNumber, (const char* locale, double value, int decimals, con
     const formats = Module.numberFormats = Module.numberFormats || new Map(), name = [ language, decimals, kind ].join();
     if (!formats.has(name)) {
         const options = {maximumFractionDigits : decimals};
-        if (kind === '%') options.style = 'percent';
-        if (kind && kind !== '%') Object.assign(options, {style : 'currency', currency : kind, maximumFractionDigits : undefined});
+        if (kind == = '%') options.style = 'percent';
+        if (kind&& kind != = '%') Object.assign(options, {style : 'currency', currency : kind, maximumFractionDigits : undefined});
         let format = {format : String};  // no such locale, or no such currency
         try {
             format = new Intl.NumberFormat(language, options);
@@ -33,14 +33,14 @@ struct NumberFormatter::Work {
         const std::unique_ptr<char, decltype(&std::free)> text(writtenNumber(locale.c_str(), value, decimals, unit.c_str()), &std::free);
         return text.get();
     }
-    std::string locale;
+    std::string locale, currency;
 };
 
-NumberFormatter::NumberFormatter(std::string_view locale) : work_(new Work{std::string(known(locale))}) {}
-NumberFormatter::~NumberFormatter() = default;
+NumberFormatter::NumberFormatter(std::string_view locale, std::string_view currency)
+    : work_(new Work{std::string(locale), std::string(currency)}) {}
 
 std::string NumberFormatter::number(double value, int decimals) const { return work_->write(value, decimals, ""); }
 std::string NumberFormatter::percent(double value, int decimals) const { return work_->write(value / 100, decimals, "%"); }
-std::string NumberFormatter::price(double value, std::string_view code) const { return work_->write(value, 0, std::string(code)); }
+std::string NumberFormatter::price(double value) const { return work_->write(value, 0, work_->currency); }
 
 }  // namespace base

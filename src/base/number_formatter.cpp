@@ -17,12 +17,11 @@ std::string toText(const icu::number::FormattedNumber& formatted) {
 
 struct NumberFormatter::Work {
     icu::number::LocalizedNumberFormatter formatter;
+    std::string currency;
 };
 
-NumberFormatter::NumberFormatter(std::string_view locale)
-    : work_(new Work{icu::number::NumberFormatter::withLocale(icu::Locale(std::string(known(locale)).c_str()))}) {}
-
-NumberFormatter::~NumberFormatter() = default;
+NumberFormatter::NumberFormatter(std::string_view locale, std::string_view currency)
+    : work_(new Work{icu::number::NumberFormatter::withLocale(icu::Locale(std::string(locale).c_str())), std::string(currency)}) {}
 
 std::string NumberFormatter::number(double value, int decimals) const {
     UErrorCode status = U_ZERO_ERROR;
@@ -35,9 +34,9 @@ std::string NumberFormatter::percent(double value, int decimals) const {
     return toText(formatter.formatDouble(value, status));
 }
 
-std::string NumberFormatter::price(double value, std::string_view currencyCode) const {
+std::string NumberFormatter::price(double value) const {
     UErrorCode status = U_ZERO_ERROR;
-    const icu::CurrencyUnit unit(icu::StringPiece(currencyCode.data(), static_cast<int>(currencyCode.size())), status);
+    const icu::CurrencyUnit unit(work_->currency, status);
     return toText(work_->formatter.unit(unit).formatDouble(value, status));
 }
 

@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <cmath>
 
-#include "base/number_formatter.h"
 #include "base/numbers.h"
 #include "clips/find_child.h"
 #include "clips/view_utils.h"
+#include "frame/localization_utils.h"
 #include "frame/system_context.h"
 #include "stage/clip.h"
 
@@ -33,7 +33,7 @@ void showPips(const UpgradeStat& stat, stage::Container* row) {
 
 void setupUpgradeStats(const frame::SystemContext& context, const std::vector<UpgradeStat>& stats, stage::Container* panel,
                        frame::IBitmaps& pictures, bool isMax) {
-    const base::NumberFormatter formatter(context.language);
+    const base::NumberFormatter& formatter = context.localization->numberFormatter;
     std::size_t next = 0;
     for (std::int64_t number = 1;; ++number) {
         const std::string name = "component_upgrade_element" + base::numberToText(number);

@@ -1,6 +1,5 @@
 #pragma once
 #include <cstdint>
-#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -22,8 +21,7 @@ public:
     const LocaleConsts& findLocaleConst(std::string_view code = "en_US") const;  // by its language; English where the game doesn't know it
     bool checkSupportedLanguages(std::string_view code = "en_US") const;
 
-    // None until somebody says for whom: `numberFormatter.emplace("de_DE")`.
-    std::optional<base::NumberFormatter> currencyFormatter, numberFormatter;
+    base::NumberFormatter numberFormatter{"en_US"};
 
     // Seconds below 0 are left out.
     std::string getTimerStringFormat(std::int64_t days, std::int64_t hours, std::int64_t minutes, std::int64_t seconds = -1) const;

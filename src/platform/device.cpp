@@ -25,4 +25,13 @@ void DeviceProfile::speak(std::string_view locale) {
     localeId = id;
 }
 
+base::Value DeviceProfile::localeIn(const base::Value& file) const {
+    const std::size_t region = localeId.find('-');
+    const std::string wanted = language + (region == std::string::npos ? "" : "_" + localeId.substr(region + 1));
+    const base::Value& supported = file["locales"][language]["supported"];
+    for (const base::Value& row : supported.items())
+        if (row["realID"].text() == wanted) return row;
+    return supported[0];
+}
+
 }  // namespace platform

@@ -4,6 +4,8 @@
 #include <string_view>
 #include <vector>
 
+#include "base/value.h"
+
 namespace platform {
 
 // What the game knows about the machine it runs on. `--device` picks one; the same build plays all of them.
@@ -28,6 +30,8 @@ struct DeviceProfile {
     static std::optional<DeviceProfile> named(std::string_view name);
     // From "de", "de_AT.UTF-8" or "pt-BR"; anything else changes nothing.
     void speak(std::string_view locale);
+    // Its row of "locale.json", by the region or else by the language. None when the game doesn't speak it.
+    base::Value localeIn(const base::Value& file) const;
 };
 
 std::string systemLocale();  // "de_DE.UTF-8"; "" when nobody has said

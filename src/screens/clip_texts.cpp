@@ -8,6 +8,7 @@
 #include "clips/find_child.h"
 #include "clips/view_utils.h"
 #include "content/meta_data.h"
+#include "frame/localization_utils.h"
 #include "frame/system_context.h"
 
 namespace screens {
@@ -144,10 +145,7 @@ std::string ClipTexts::formatString(std::string_view text, std::string_view cust
     return result;
 }
 
-const base::NumberFormatter& ClipTexts::getNumberFormatter() const {
-    if (!numbers_) numbers_ = std::make_unique<base::NumberFormatter>(texts_.language);
-    return *numbers_;
-}
+const base::NumberFormatter& ClipTexts::getNumberFormatter() const { return texts_.localization->numberFormatter; }
 
 void ClipTexts::resizeTextInField(TextField& field) { shrink(field, field.largestSize() < smallestReadable ? 1 : smallestReadable); }
 

@@ -59,7 +59,6 @@ private:
     void convertField(stage::TextField& field, bool shrinkToFit) const;
 
     const frame::SystemContext& texts_;
-    mutable std::unique_ptr<base::NumberFormatter> numbers_;
 };
 
 }  // namespace screens

@@ -49,13 +49,11 @@ void leave(const game::CorvaneContext& context, std::string_view popupClass) {
 
 }  // namespace
 
-std::string InAppPurchaseUtils::formatPrice(const game::CorvaneContext& context, double dollars) {
-    auto& formatter = context.localization->currencyFormatter;
-    if (!formatter) formatter.emplace(context.systemContext.language);
-    return formatter->price(dollars, "USD");
+std::string InAppPurchaseUtils::formatPrice(const game::CorvaneContext& context, double price) {
+    return context.viewMaster->getNumberFormatter().price(price);
 }
 
-bool InAppPurchaseUtils::isInDollars(const game::CorvaneContext& context, std::string_view price) {
+bool InAppPurchaseUtils::isInOwnCurrency(const game::CorvaneContext& context, std::string_view price) {
     const auto currencyOf = [](std::string_view text) {
         std::string sign(text);
         for (const char* const blank : {"\u00a0", "\u202f"}) sign = base::replaceAll(sign, blank, "");

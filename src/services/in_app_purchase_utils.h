@@ -18,9 +18,10 @@ namespace services {
 struct InAppPurchaseUtils {
     static constexpr const char* noPrice = "0.00";
 
-    static std::string formatPrice(const game::CorvaneContext& context, double dollars);   // as the player's country writes it
-    static bool isInDollars(const game::CorvaneContext& context, std::string_view price);  // so that both can stand side by side
-    static std::string formatAmount(const game::CorvaneContext& context, double amount);   // likewise
+    // A price of the content, in the currency of the player's locale: each has the same numbers.
+    static std::string formatPrice(const game::CorvaneContext& context, double price);
+    static bool isInOwnCurrency(const game::CorvaneContext& context, std::string_view price);  // so that both can stand side by side
+    static std::string formatAmount(const game::CorvaneContext& context, double amount);
 
     // The store's word for the price of a product: the first record whose field `key` names it. `noPrice` when it has none.
     static std::string findProductPrice(const base::Value& products, std::string_view productId, std::string_view key);

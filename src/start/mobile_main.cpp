@@ -15,6 +15,7 @@
 #include "debug/metadata_visualizer.h"
 #include "debug/zestoria_debug_commands.h"
 #include "frame/hashtable.h"
+#include "frame/localization_utils.h"
 #include "frame/log.h"
 #include "frame/mobile_context.h"
 #include "frame/native_dialog_manager.h"
@@ -231,6 +232,7 @@ void MobileMain::loadLocaleData() {
         locale.language = "en_US";
     }
     context.language = locale.language;
+    context.localization->numberFormatter = base::NumberFormatter(locale.numbers, locale.currency);
     context.privacyURL = locale.privacyURL;
     context.startupTasks->taskCompleted();
 }

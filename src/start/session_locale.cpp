@@ -11,23 +11,17 @@ SessionLocale SessionLocale::choose(std::string_view localeFile, const platform:
         const base::Value file = base::parseJson(localeFile);
         if (!file["default"].isText()) throw base::ParseError("no default");
         locale.language = file["default"].text();
-        if (!followDevice) return locale;
-
-        if (!file["locales"].has(device.language)) {
-            log.warning("Main() unsupported language: " + device.localeId + " defaulting to " + locale.language);
-            return locale;
-        }
-        const std::size_t region = device.localeId.find('-');
-        const std::string wanted = device.language + (region == std::string::npos ? "" : "_" + device.localeId.substr(region + 1));
-        const base::Value& supported = file["locales"][device.language]["supported"];
-        base::Value chosen = supported[0];
-        for (const base::Value& entry : supported.items())
-            if (entry["realID"].text() == wanted) {
-                chosen = entry;
-                break;
-            }
-        locale.language = chosen["patchID"].textOr(locale.language);
-        locale.privacyURL = chosen["privacyURL"].textOr(locale.privacyURL);
+        const bool knowsIt = file["locales"].has(device.language);
+        if (followDevice && !knowsIt) log.warning("Main() unsupported language: " + device.localeId + " defaulting to " + locale.language);
+        platform::DeviceProfile usual;
+        usual.speak(locale.language);
+        const bool asDevice = followDevice && knowsIt;
+        const base::Value row = (asDevice ? device : usual).localeIn(file);
+        locale.numbers = row["realID"].textOr(locale.numbers);
+        locale.currency = row["currency"].textOr(locale.currency);
+        if (!asDevice) return locale;
+        locale.language = row["patchID"].textOr(locale.language);
+        locale.privacyURL = row["privacyURL"].textOr(locale.privacyURL);
     } catch (const base::ParseError&) {
         log.warning("Main() error trying to detect language, defaulting to " + locale.language);
     }

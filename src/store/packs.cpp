@@ -72,7 +72,7 @@ bool showBundle(const game::CorvaneContext& context, stage::Clip& tile, const co
 void showNormalPrice(const game::CorvaneContext& context, stage::Container& tile, const content::InAppPurchaseVO& pack,
                      std::string_view price) {
     const double normal = base::wholeNumber(pack.normalPrice);
-    ScreenArt::showDob(byName("price_old", &tile), normal > 0 && services::InAppPurchaseUtils::isInDollars(context, price));
+    ScreenArt::showDob(byName("price_old", &tile), normal > 0 && services::InAppPurchaseUtils::isInOwnCurrency(context, price));
     context.viewMaster->setTextField("txt_price_old", services::InAppPurchaseUtils::formatPrice(context, normal), &tile, true);
 }
 

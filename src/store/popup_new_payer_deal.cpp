@@ -55,7 +55,7 @@ void PopupNewPayerDeal::fill() {
     const bool isCheaper = normal > price;
     const auto show = [this](const char* part, bool shown) { screens::ScreenArt::showDob(clips::FindChild::byName(part, clip()), shown); };
     show("btn_purchase", point || deal_->isSold());
-    show("txt_new_payer_deal", isCheaper && (point || services::InAppPurchaseUtils::isInDollars(context_, deal_->priceFormatted())));
+    show("txt_new_payer_deal", isCheaper && (point || services::InAppPurchaseUtils::isInOwnCurrency(context_, deal_->priceFormatted())));
     show("component_monetization_discount", isCheaper);
     setTextField("txt_amount", point ? services::InAppPurchaseUtils::formatPrice(context_, price) : deal_->priceFormatted());
     if (!isCheaper) return;

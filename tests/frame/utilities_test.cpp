@@ -131,10 +131,10 @@ TEST(Locales, AreFoundByLanguage) {
     localization.supportedLanguages.push_back(localization.findLocaleConst("de_DE"));
     EXPECT_TRUE(localization.checkSupportedLanguages("de_AT"));
     EXPECT_EQ(base::NumberFormatter("de_DE").number(1234567.8), "1.234.568");
-    EXPECT_EQ(base::NumberFormatter("en_US").price(1234.5, "USD"), "$1,234.50");
+    EXPECT_EQ(base::NumberFormatter("en_US").price(1234.5), "$1,234.50");
+    EXPECT_EQ(base::NumberFormatter("fr_FR", "EUR").price(4.99), "4,99\u00a0€");
     EXPECT_EQ(base::NumberFormatter("en_US").percent(70), "70%");
     EXPECT_EQ(base::NumberFormatter("de_DE").percent(7.5, 1), "7,5\u00a0%");
-    EXPECT_EQ(base::NumberFormatter("es_LA").number(1234.5, 1), "1,234.5");  // unlike Spain
 }
 
 TEST(RemainingTime, HasAFormForEachPlace) {

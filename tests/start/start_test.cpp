@@ -8,6 +8,7 @@
 #include "base/encoding.h"
 #include "base/text.h"
 #include "frame/hashtable.h"
+#include "frame/localization_utils.h"
 #include "frame/log.h"
 #include "frame/mobile_context.h"
 #include "frame/retry.h"
@@ -192,16 +193,19 @@ TEST_F(StartTest, AnOlderLocalStoreKeepsOnlyTheGamesId) {
 
 TEST_F(StartTest, SpeaksTheLanguageOfTheDevice) {
     write("locale.json", R"({"default": "en_US", "locales": {
-        "de": {"supported": [{"realID": "de_DE", "patchID": "de_DE"}]}, "it": {"supported": [{"realID": "it_IT", "patchID": "it_IT"}]},
-        "es": {"supported": [{"realID": "es_419", "patchID": "es_LA"}]}}})");
-    for (const auto& [device, language, warning] : {std::tuple{"es-419", "es_LA", ""},
-                                                    {"es-MX", "es_LA", ""},
-                                                    {"de_AT.UTF-8", "de_DE", ""},
-                                                    {"it", "it_IT", ""},
-                                                    {"pt-BR", "en_US", "! Main() unsupported language: pt-BR defaulting to en_US"}}) {
+        "de": {"supported": [{"realID": "de_DE", "patchID": "de_DE", "currency": "EUR"}]},
+        "es": {"supported": [{"realID": "es_419", "patchID": "es_LA"}, {"realID": "es_ES", "patchID": "es_LA", "currency": "EUR"}]}}})");
+    for (const auto& [device, language, price, warning] :
+         {std::tuple{"es-419", "es_LA", "USD\u00a01,234.50", ""},
+          {"es-MX", "es_LA", "USD\u00a01,234.50", ""},
+          {"es-ES", "es_LA", "1234,50\u00a0€", ""},
+          {"de_AT.UTF-8", "de_DE", "1.234,50\u00a0€", ""},
+          {"de", "de_DE", "1.234,50\u00a0€", ""},
+          {"pt-BR", "en_US", "$1,234.50", "! Main() unsupported language: pt-BR defaulting to en_US"}}) {
         platform->device.speak(device);
         start();
         EXPECT_EQ(game->context.language, language);
+        EXPECT_EQ(game->context.localization->numberFormatter.price(1234.5), price);
         EXPECT_THAT(log(), testing::HasSubstr(warning));
         game.reset();
     }

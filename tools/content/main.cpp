@@ -124,6 +124,7 @@ void checkLanguages(const Options& options, const std::vector<content::Patch>& p
             languages.insert(language);
             locales.insert(code);
             if (texts.erase(name) == 0) faults.push_back("locale.json: " + language + " needs its texts in " + name);
+            if (each["currency"].text().size() != 3) faults.push_back("locale.json: " + language + " needs a \"currency\" such as EUR");
         }
     for (const std::string& name : texts) faults.push_back(name + ": nobody sees it until locale.json names this language");
 
