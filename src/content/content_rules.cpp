@@ -217,6 +217,8 @@ const Rule rules[] = {
     {"Upgrade", "next_item", Entry::amount, {"Machine", "Ingredient"}},
 
     {"PlayerScalar", "currency", Entry::names, {"PlayerScalar"}},
+    {"PlayerScalar", "title", Entry::names, {"Strings"}},
+    {"PlayerScalar", "unit", Entry::names, {"Strings"}},
     {"PlayerScalar", "reward_image", Entry::names, {"Assets"}},
     {"PlayerScalar", "cost", Entry::numbers, {"0"}},
     {"RewardGroup", "reward", Entry::effect, values},

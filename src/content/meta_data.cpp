@@ -58,6 +58,11 @@ std::string MetaData::getStringValue(std::string_view uid, std::string_view fall
     return row && !row->value.empty() ? row->value : std::string(fallback);
 }
 
+std::string MetaData::getStringFor(double amount, std::string_view textOrKey) const {
+    const std::string many = getStringValue(textOrKey, textOrKey);
+    return amount == 1 ? getStringValue(std::string(textOrKey) + "_one", many) : many;
+}
+
 std::string MetaData::getConstantsString(std::string_view uid, std::string_view fallback) const {
     const auto* row = find<ConstantsVO>(uid);
     return row && !row->value.empty() ? row->value : std::string(fallback);

@@ -58,6 +58,8 @@ public:
 
     // Texts for people, and the tuning constants. Both sheets write every value as a JSON text.
     std::string getStringValue(std::string_view uid, std::string_view fallback = "") const;
+    // For so many things. Where one is called otherwise, there is a text KEY_one: "gem" beside "gems".
+    std::string getStringFor(double amount, std::string_view textOrKey) const;
     std::string getConstantsString(std::string_view uid, std::string_view fallback = "") const;
     double getConstantsNumber(std::string_view uid, double fallback = 0) const;
     bool getConstantsBoolean(std::string_view uid, bool fallback = false) const;  // only "true" is

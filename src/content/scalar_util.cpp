@@ -130,14 +130,18 @@ std::string ScalarUtil::getImageForScalar(std::string_view uid) const {
 }
 
 std::string ScalarUtil::getTitleForScalar(std::string_view uid, double amount) const {
-    if (const auto* row = metaData_.find<PlayerScalarVO>(uid))
-        return amount == 1 && !row->titleOfOne.empty() ? row->titleOfOne : row->title;
+    if (const auto* row = metaData_.find<PlayerScalarVO>(uid)) return metaData_.getStringFor(amount, row->title);
     if (const auto* row = metaData_.find<PowerUpsVO>(uid)) return row->title;
     for (const auto* const set : metaData_.all<UpgradeSetVO>()) {  // a machine is called like those that it can become
         const auto* const better = set->sets.empty() ? nullptr : metaData_.find<UpgradeVO>(set->sets.front());
         if (better && !better->baseItem.empty() && isScalarOfUID(better->baseItem.front(), uid)) return set->title;
     }
     return "";
+}
+
+std::string ScalarUtil::getUnitForScalar(std::string_view uid) const {
+    const std::string& unit = metaData_.get<PlayerScalarVO>(uid).unit;
+    return unit.empty() ? getTitleForScalar(uid) : unit;
 }
 
 void ScalarUtil::purchaseScalar(std::string_view item, std::string_view cost, const stage::DisplayObject* source, bool doLogging) {

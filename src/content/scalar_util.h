@@ -76,6 +76,7 @@ public:
     // What a value looks like, and its name. "" where the content has none.
     std::string getImageForScalar(std::string_view uid) const;
     std::string getTitleForScalar(std::string_view uid, double amount = 0) const;
+    std::string getUnitForScalar(std::string_view uid) const;  // in a sentence: a text or its key, for LocalizationUtils::amountOf
 
     // Buys an amount of one value with another. Ask hasScalar(cost) first: this takes what there is. The price flies up from
     // `source`.

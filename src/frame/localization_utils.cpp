@@ -4,6 +4,8 @@
 
 #include "base/has.h"
 #include "base/numbers.h"
+#include "base/text.h"
+#include "content/meta_data.h"
 #include "frame/system_context.h"
 
 namespace frame {
@@ -22,6 +24,12 @@ const LocaleConsts& LocalizationUtils::findLocaleConst(std::string_view code) co
 
 bool LocalizationUtils::checkSupportedLanguages(std::string_view code) const {
     return base::has(supportedLanguages, findLocaleConst(code));
+}
+
+std::string LocalizationUtils::amountOf(std::string_view textOrKey, double amount, int decimals) const {
+    constexpr const char* place = "{*amount*}";
+    const std::string number = numberFormatter.number(amount, decimals), words = context_.metaData->getStringFor(amount, textOrKey);
+    return base::contains(words, place) ? base::replaceFirst(words, place, number) : number + " " + words;
 }
 
 std::string LocalizationUtils::words(std::initializer_list<Amount> amounts) const {

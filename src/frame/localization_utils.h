@@ -22,6 +22,8 @@ public:
     bool checkSupportedLanguages(std::string_view code = "en_US") const;
 
     base::NumberFormatter numberFormatter{"en_US"};
+    // "10 gems" or "1 gem". The text may say where the number stands, "{*amount*}"; else it comes first.
+    std::string amountOf(std::string_view textOrKey, double amount, int decimals = 0) const;
 
     // Seconds below 0 are left out.
     std::string getTimerStringFormat(std::int64_t days, std::int64_t hours, std::int64_t minutes, std::int64_t seconds = -1) const;

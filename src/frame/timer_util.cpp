@@ -41,8 +41,7 @@ std::string calculateRemainingTimeHms(const SystemContext& context, std::int64_t
 std::string calculateRemainingTimeDayOrHMS(const SystemContext& context, std::int64_t endTime) {
     const auto [days, hours, minutes, seconds] = partsUntil(context, endTime);
     if (days <= 0) return context.localization->getTimerStringFormatHms(hours, minutes, seconds);
-    const std::string many = context.metaData->getStringValue("s_special_land_icon_desc");
-    return base::numberToText(days) + " " + (days == 1 ? context.metaData->getStringValue("s_day", many) : many);
+    return context.localization->amountOf("s_special_land_icon_desc", static_cast<double>(days));
 }
 
 }  // namespace frame::TimerUtil

@@ -54,7 +54,7 @@ std::string PopupLastChance::missing() const {
     std::vector<std::string> parts;
     for (const auto& [words, amount] :
          {std::pair<const char*, double>{"s_last_chance_coins", result.coinsMissing()}, {"s_last_chance_orders", result.ordersMissing()}})
-        if (amount > 0) parts.push_back(base::replaceFirst(text(words), "{*amount*}", formatted(amount)));
+        if (amount > 0) parts.push_back(context_.localization->amountOf(words, amount));
     return base::join(parts, " · ");
 }
 

@@ -37,10 +37,10 @@ void PopupLevelStartSpecailLand::showTickets() {
     auto* const button = byName<stage::Container>(startButton, clip());
     const std::string picture = context_.scalarUtil->getImageForScalar(tickets);
     setTextField("txt_label", "s_special_land_level_start_button", button);
-    setTextField("txt_count", std::to_string(context_.mapLocations->getLevelStartSupplyCost()) + " X", button);
+    setTextField("txt_count", std::to_string(context_.mapLocations->getLevelStartSupplyCost()) + " x", button);
     const double held = context_.scalarUtil->getScalar(tickets);
-    setTextField("txt_count", "X" + formatted(held));
-    setTextField("txt_token", held == 1 ? "s_special_land_Inventory_special_token" : "s_special_land_Inventory_special_tokens");
+    setTextField("txt_count", "x" + formatted(held));
+    setTextField("txt_token", context_.metaData->getStringFor(held, "s_special_land_Inventory_special_tokens"));
     for (stage::Container* const place : {fetchImgCont(button, "img_token"), fetchImgCont(clip(), "img_token")})
         clips::ViewUtils::replaceImgContainerIcon(place, picture, *context_.assetHash);
 }

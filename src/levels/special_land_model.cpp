@@ -10,6 +10,7 @@
 #include "content/meta_data.h"
 #include "content/rows/level_rows.h"
 #include "content/scalar_util.h"
+#include "frame/localization_utils.h"
 #include "game/corvane_context.h"
 #include "kitchen/customers/customer_controller.h"
 #include "kitchen/customers/loot_drops.h"
@@ -113,8 +114,7 @@ std::string SpecialLandModel::explainRules() const {
     std::vector<std::string> prizes;
     for (const std::string& text : firstRoundOf(*context_.mapLocations->findSpecialWorldFinalLevel()).firstTimeReward) {
         const content::Scalar prize = content::ScalarUtil::splitScalarString(text);
-        prizes.push_back(context_.viewMaster->getNumberFormatter().number(prize.amount) + " " +
-                         system.text(context_.scalarUtil->getTitleForScalar(prize.uid, prize.amount)));
+        prizes.push_back(context_.localization->amountOf(context_.scalarUtil->getUnitForScalar(prize.uid), prize.amount));
     }
     return rules + "\n" + base::replaceFirst(system.text("s_special_land_prizes"), "{*prizes*}", base::join(prizes, ", "));
 }

@@ -40,9 +40,9 @@ void MobileLandingPage::initEveryTime() {
     clips::ViewUtils::showChild(clip(), "s_landing_page_fb_desc", invites);
     clips::ViewUtils::showChild(clip(), "component_landing_page_bonus", hasBonus);
     if (hasBonus)
-        setTextField("txt_bonus_qty",
-                     formatted(content.getConstantsNumber("c_facebook_connect_bonus_amount")) + " " +
-                         context_.scalarUtil->getTitleForScalar(content.getConstantsString("c_facebook_connect_bonus_reward")));
+        setTextField("txt_bonus_qty", context_.localization->amountOf(context_.scalarUtil->getUnitForScalar(
+                                                                          content.getConstantsString("c_facebook_connect_bonus_reward")),
+                                                                      content.getConstantsNumber("c_facebook_connect_bonus_amount")));
 }
 
 // What the player has done so far belongs to the account that did it.

@@ -10,6 +10,7 @@
 #include "clips/view_utils.h"
 #include "content/meta_data.h"
 #include "content/scalar_util.h"
+#include "frame/localization_utils.h"
 #include "frame/sound_control.h"
 #include "screens/clip_event_handler.h"
 #include "shell/inative_shell.h"

@@ -80,10 +80,9 @@ std::shared_ptr<stage::Clip> MessagesTabComponent::makeTop() const {
     context_.viewMaster->convertTextFields(top.get());
     byName("s_msg_accept_and_send_all", top.get())->visible = false;
     const std::size_t counts[] = {requests_->giftCount(), requests_->giftRequestCount(), requests_->staffingRequestCount()};
-    for (std::size_t i = 0; i < std::size(kinds); ++i) {
-        const std::string words = context_.systemContext.text(kinds[i].header);
-        setTextField(kinds[i].header, counts[i] > 0 ? std::to_string(counts[i]) + " " + words : words, top.get());
-    }
+    for (std::size_t i = 0; i < std::size(kinds); ++i)
+        if (const auto count = static_cast<double>(counts[i]); count > 0)
+            setTextField(kinds[i].header, context_.localization->amountOf(kinds[i].header, count), top.get());
     return top;
 }
 
@@ -102,7 +101,7 @@ std::shared_ptr<stage::Clip> MessagesTabComponent::makeRow(const std::shared_ptr
     row->name = "item" + request->requestID;
     auto* const words = byName<stage::Container>("message_row_content", row.get());
     const std::string name = getPreferredName(*request->sender);
-    setTextField("s_msg_player_name", name.empty() ? "Unknown Player" : name, words);
+    setTextField("s_msg_player_name", name.empty() ? "s_friend" : name, words);
     setTextField("s_msg_content", textOf(*request), words);
     constexpr double lower = 12;
     if (byName<stage::TextField>("s_msg_content", words)->lineCount() < 2) byName("s_msg_player_name", words)->y += lower;

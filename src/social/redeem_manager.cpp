@@ -13,7 +13,7 @@ namespace {
 
 std::string nameOfFirst(const game::CorvaneContext& context, const std::vector<std::string>& rewards) {
     if (rewards.empty()) return {};
-    return context.scalarUtil->getTitleForScalar(content::ScalarUtil::splitScalarString(rewards.front()).uid);
+    return context.systemContext.text(context.scalarUtil->getUnitForScalar(content::ScalarUtil::splitScalarString(rewards.front()).uid));
 }
 
 template <const commands::ServerApiCall& command>

@@ -11,6 +11,7 @@
 #include "content/power_ups.h"
 #include "content/rows/rule_rows.h"
 #include "content/scalar_util.h"
+#include "frame/localization_utils.h"
 #include "game/corvane_context.h"
 #include "screens/view_master.h"
 #include "services/in_app_purchase_utils.h"
@@ -25,8 +26,7 @@ namespace {
 
 std::string describeHours(const game::CorvaneContext& context, const content::PowerUpsVO& powerUp) {
     constexpr double hour = 3600;
-    return context.viewMaster->getNumberFormatter().number(powerUp.duration / hour, 2) + " " +
-           context.metaData->getStringValue("s_bazaar_energy_boost_desc");
+    return context.localization->amountOf("s_bazaar_energy_boost_desc", powerUp.duration / hour, 2);
 }
 
 }  // namespace
@@ -49,8 +49,7 @@ void showEnergyBoost(const game::CorvaneContext& context, const stage::Container
 
 std::string describeReward(const game::CorvaneContext& context, const content::MobileBundlesVO& bundle, std::size_t index) {
     const std::string name = index < bundle.rewardStrings.size() ? bundle.rewardStrings[index] : "";
-    return services::InAppPurchaseUtils::formatAmount(context, content::ScalarUtil::splitScalarString(bundle.reward[index]).amount) + " " +
-           context.metaData->getStringValue(name, name);
+    return context.localization->amountOf(name, content::ScalarUtil::splitScalarString(bundle.reward[index]).amount);
 }
 
 bool showBundle(const game::CorvaneContext& context, stage::Clip& tile, const content::MobileBundlesVO& bundle) {

@@ -61,7 +61,7 @@ void PopupBuyStarTickets::initEveryTime() {
     const Pack offer = pack();
     setTextField("s_star_ticket_purchase_title", goods().title);
     setTextField("s_star_ticket_purchase_desc", areOfUse() ? goods().description : goods().ofNoUse);
-    setTextField("txt_qty", base::numberToText(offer.item.amount) + " " + context_.metaData->getStringValue(goods().unit));
+    setTextField("txt_qty", context_.localization->amountOf(goods().unit, offer.item.amount));
     setIcon("star_img", context_.scalarUtil->getImageForScalar(offer.item.uid));
     showPrice(context_, fetchImgCont(nullptr, "purchase_btn"), offer.cost);
     setDefaultButton("purchase_btn");

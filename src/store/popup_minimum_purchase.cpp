@@ -119,13 +119,12 @@ const WebOffers::PricePoint* PopupMinimumPurchase::pointOnPage() const {
 }
 
 void PopupMinimumPurchase::showPack() {
-    const std::string name = " " + context_.metaData->getStringValue(currency_->name, currency_->name);
     const content::InAppPurchaseVO& row = *pack_->rowData;
-    message_ = pack_->currencyAmountFormatted() + name;
+    message_ = context_.localization->amountOf(currency_->name, row.currencyAmount);
     const bool onSale = clip()->currentLabel() == "mp_sale";
     setTextField(onSale ? "txt_qty_old" : "txt_qty", message_);
     if (onSale) {
-        setTextField("txt_qty_new", services::InAppPurchaseUtils::formatAmount(context_, row.saleCurrencyAmount) + name);
+        setTextField("txt_qty_new", context_.localization->amountOf(currency_->name, row.saleCurrencyAmount));
         setTextField("txt_percent", salePercent(context_, row));
     }
     const auto* const point = pointOnPage();

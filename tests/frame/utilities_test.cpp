@@ -137,6 +137,19 @@ TEST(Locales, AreFoundByLanguage) {
     EXPECT_EQ(base::NumberFormatter("de_DE").percent(7.5, 1), "7,5\u00a0%");
 }
 
+TEST(Amounts, StandWhereTheTextWantsThem) {
+    const auto platform = platform::Platform::headless();
+    SystemContext context(*platform);
+    content::MetaData content(*context.log);
+    readStrings(content, {{"s_gems", "gems"}, {"s_gems_one", "gem"}, {"s_turbo", "turbo for {*amount*} h"}});
+    context.metaData = &content;
+    EXPECT_EQ(context.localization->amountOf("s_gems", 1200), "1,200 gems");
+    EXPECT_EQ(context.localization->amountOf("s_gems", 1), "1 gem");
+    EXPECT_EQ(context.localization->amountOf("s_turbo", 1), "turbo for 1 h") << "it has no word for one";
+    EXPECT_EQ(context.localization->amountOf("s_turbo", 1.5, 2), "turbo for 1.5 h");
+    EXPECT_EQ(context.localization->amountOf("Spoons", 2), "2 Spoons") << "no key, but a text";
+}
+
 TEST(RemainingTime, HasAFormForEachPlace) {
     const auto platform = platform::Platform::headless();
     SystemContext context(*platform);
@@ -145,7 +158,7 @@ TEST(RemainingTime, HasAFormForEachPlace) {
                           {"s_hour_abbrev", "h"},
                           {"s_min_abbrev", "m"},
                           {"s_sec_abbrev", "s"},
-                          {"s_day", "day"},
+                          {"s_special_land_icon_desc_one", "day"},
                           {"s_special_land_icon_desc", "days"}});
     context.metaData = &content;
     context.serverClock->reset(1000000000);

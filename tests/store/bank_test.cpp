@@ -189,7 +189,7 @@ TEST_F(BankTest, AStoreThatDoesntAnswerCanBeLeft) {
 
 const char* const snack =
     R"("MobileBundles": [{"uid": "bundle_snack", "descr": "s_bundle_snack", "reward": ["100*ps_hardCash", "4000*ps_softCash", "2*pu_magic_wand"],
-          "reward_strings": ["s_bundle_gems", "s_bundle_coins", "s_bundle_wands"], "images": ["img_hamper_gems"],
+          "reward_strings": ["s_unit_gems", "s_unit_coins", "s_unit_wands"], "images": ["img_hamper_gems"],
           "start_date_time": "2029/12/31", "end_date_time": "2030/01/04"}],
         "Constants": [{"uid": "c_bundle_minimum_level", "value": "3"}])";
 
@@ -225,7 +225,7 @@ TEST_F(BankTest, ABundleIsAPanelOfItsOwnAsLongAsThereIsOne) {
     EXPECT_TRUE(byName("btn_tab3", &clip())->visible);
     const auto word = [this](const char* uid) { return world().metaData->getStringValue(uid); };
     EXPECT_EQ(text("txt_package_item_list", clip()),
-              "100 " + word("s_bundle_gems") + "\n4,000 " + word("s_bundle_coins") + "\n2 " + word("s_bundle_wands"));
+              "100 " + word("s_unit_gems") + "\n4,000 " + word("s_unit_coins") + "\n2 " + word("s_unit_wands"));
     tap("btn_purchase", clip());
     platform->step(400);
     EXPECT_FALSE(byName("btn_purchase", &clip())->visible);
@@ -237,11 +237,11 @@ TEST_F(BankTest, ABundleIsAPanelOfItsOwnAsLongAsThereIsOne) {
 
 TEST_F(BankTest, ADealPromisesOnlyWhatItHolds) {
     read(R"("MobileBundles": [{"uid": "c_mobile_bundle_tasting", "reward": ["100*ps_hardCash", "5000*ps_softCash"],
-            "reward_strings": ["s_bundle_gems", "s_bundle_coins"], "images": ["img_hamper_gems", "img_hamper_coins"]}])");
+            "reward_strings": ["s_unit_gems", "s_unit_coins"], "images": ["img_hamper_gems", "img_hamper_coins"]}])");
     PopupNewPayerDeal::show(world(), {}, true);
     platform->step(2000);
     const stage::Clip& deal = clip("popup_new_payer_deal");
-    EXPECT_EQ(text("s_new_payer_deal_desc_2", deal), "5,000 " + world().metaData->getStringValue("s_bundle_coins"));
+    EXPECT_EQ(text("s_new_payer_deal_desc_2", deal), "5,000 " + world().metaData->getStringValue("s_unit_coins"));
     EXPECT_EQ(text("s_new_payer_deal_desc_3", deal), "");
 }
 

@@ -11,8 +11,8 @@ class MetaData;
 
 // One of the player's values, "ps_softCash": how it looks and what a unit costs.
 struct PlayerScalarVO : BaseVO {
-    std::string rewardImage, title;
-    std::string titleOfOne;  // where it isn't the same
+    std::string rewardImage;
+    std::string title, unit;  // texts: "Gems" over a window, "gems" behind an amount
     double cost = 0;
     std::string currency;
     bool deviceSpecific = false;  // each device has its own
@@ -20,7 +20,7 @@ struct PlayerScalarVO : BaseVO {
     void init(const RowData& row) override {
         row.read("reward_image", rewardImage);
         row.read("title", title);
-        row.read("title_of_one", titleOfOne);
+        row.read("unit", unit);
         row.read("cost", cost);
         row.read("currency", currency);
         row.read("device_specific", deviceSpecific);
