@@ -79,7 +79,8 @@ std::shared_ptr<stage::Container> RecyclableShape::make(stage::Container* layer,
 
 std::shared_ptr<stage::TextField> RecyclableTextField::make(std::string_view text, stage::Argb color, double size, stage::Container* layer,
                                                             std::string_view font) {
-    auto field = stage::TextField::make(text, {.font = std::string(font), .size = size, .colour = color});
+    const double outline = font == "Game Title" ? 0.085 : 0;  // as everywhere in the game
+    auto field = stage::TextField::make(text, {.font = std::string(font), .size = size, .colour = color, .outline = outline});
     assets::FontManager::setFontTextField(field.get());
     field->setMultiline(false);
     field->setAutoSize(stage::AutoSize::left);

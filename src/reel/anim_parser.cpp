@@ -349,11 +349,6 @@ void AnimParser::text(const ScriptTokenizer& node, ParserHelper& helper) {
     const std::string words = node.getString("text");
     const auto field = clips::RecyclableTextField::make(textTranslator ? textTranslator(words) : words, node.getHex("color"),
                                                         node.getInt("size", 12), nullptr, node.getString("font", "Arial"));
-    if (stage::TextFormat title = field->defaultFormat(); title.font == "Game Title") {
-        title.outline = 0.085;  // as everywhere in the game
-        field->setDefaultFormat(title);
-        field->setFormat(title);
-    }
     field->setWordWrap(node.getBoolean("wrap"));
     if (!node.getString("bg").empty()) field->background = node.getHex("bg");
     addObject(node, field, helper);

@@ -29,7 +29,10 @@ std::shared_ptr<stage::Container> makeChainFloater(const game::CorvaneContext& c
     floater->x = place.x;
     floater->y = place.y;
     floater->mouseEnabled = floater->mouseChildren = false;
-    context.viewMaster->makeNamedBitmap("chainTxt", "img_yellow_chain_text", floater.get());
+    const auto plate = context.viewMaster->makeNamedBitmap("chainTxt", "img_yellow_chain_text", floater.get());
+    const auto words = clips::RecyclableTextField::make(context.systemContext.text("s_chain"), 0xffffff, 56, floater.get(), "Game Title");
+    words->x = (plate->width() - words->width()) / 2;
+    words->y = (plate->height() - words->height()) / 2;
     rise(context, floater);
     return floater;
 }
