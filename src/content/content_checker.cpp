@@ -382,12 +382,11 @@ private:
                 checkLayer(sheet, uid, base::replaceFirst(picture, "(" + component + ")", ingredient->imagePostFix));
     }
 
-    static std::set<std::string> placeholders(const std::string& text) {
-        static const std::regex place(R"(\{\*\w+\*\}|\|[a-z_]+\|)");
-        std::set<std::string> found;
-        if (text.find_first_of("{|") == std::string::npos) return found;  // most have none, and the search is slow
-        for (std::sregex_iterator at(text.begin(), text.end(), place), end; at != end; ++at) found.insert(at->str());
-        return found;
+    static std::set<std::string> placesIn(const std::string& text) {
+        std::set<std::string> places;
+        const std::vector<std::string> pieces = splitAtPlaces(text);
+        for (std::size_t i = 1; i < pieces.size(); i += 2) places.insert(pieces[i]);
+        return places;
     }
 
     // What one that is marked as "partly" doesn't have yet shows in English.
@@ -402,7 +401,7 @@ private:
             if (translated.empty() && content["partly"].truthy()) continue;
             if (translated.empty())
                 report(patch.file, "Strings", text->uid, "", "not translated");
-            else if (placeholders(translated) != placeholders(text->value))
+            else if (placesIn(translated) != placesIn(text->value))
                 report(patch.file, "Strings", text->uid, "", "has other {*placeholders*} or |placeholders| than the English text");
         }
     }
@@ -736,6 +735,12 @@ void addParts(const stage::Symbol& symbol, std::set<std::string>& parts) {
 }  // namespace
 
 std::vector<std::string> checkContent(const std::vector<Patch>& patches, const Art& art) { return Checker(patches, art).faults; }
+
+std::vector<std::string> splitAtPlaces(const std::string& text) {
+    static const std::regex place(R"(\{\*\w+\*\}|\|[a-z_]+\|)");
+    if (text.find_first_of("{|") == std::string::npos) return {text};  // most have none, and the search is slow
+    return {std::sregex_token_iterator(text.begin(), text.end(), place, {-1, 0}), {}};
+}
 
 std::vector<Patch> readPatchFolder(const std::filesystem::path& folder) {
     std::vector<std::string> names;

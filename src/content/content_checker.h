@@ -29,6 +29,9 @@ struct Art {
 // come in the order in which the game reads them; string tables beside the English one are translations.
 std::vector<std::string> checkContent(const std::vector<Patch>& patches, const Art& art = {});
 
+// A text in pieces. Each second one is a place where the game puts something in: "{*amount*}" or "|percent|".
+std::vector<std::string> splitAtPlaces(const std::string& text);
+
 // All patch files of a folder, in the order in which the game reads them. Throws when one is no patch.
 std::vector<Patch> readPatchFolder(const std::filesystem::path& folder);
 

@@ -7,7 +7,6 @@
 #include <fstream>
 #include <iterator>
 #include <map>
-#include <regex>
 #include <set>
 
 #include "base/encoding.h"
@@ -59,24 +58,18 @@ void checkDrawings(const Options& options, const Sheets& sheets, std::vector<std
 
 // Accents and more letters in each word, between brackets: who plays in it sees which texts are cut, and which come from no table.
 std::string gibberish(const std::string& text) {
-    static const std::regex place(R"(\{\*\w+\*\}|\|[a-z_]+\|)");  // where the game puts something in
     static const std::map<char, std::string> longer{{'a', "áä"}, {'e', "éë"}, {'i', "íï"}, {'o', "óö"}, {'u', "úü"},
                                                     {'c', "ç"},  {'n', "ñ"},  {'A', "ÁÄ"}, {'E', "ÉË"}, {'I', "ÍÏ"},
                                                     {'O', "ÓÖ"}, {'U', "ÚÜ"}, {'C', "Ç"},  {'N', "Ñ"}};
     std::string result = "[";
-    const auto add = [&](const std::string& words) {
-        for (const char letter : words) {
+    bool isPlace = false;
+    for (const std::string& piece : content::splitAtPlaces(text)) {
+        for (const char letter : piece) {
             const auto found = longer.find(letter);
-            found == longer.end() ? result += letter : result += found->second;
+            isPlace || found == longer.end() ? result += letter : result += found->second;
         }
-    };
-    std::smatch found;
-    std::string rest = text;
-    for (; std::regex_search(rest, found, place); rest = found.suffix()) {
-        add(found.prefix());
-        result += found.str();
+        isPlace = !isPlace;
     }
-    add(rest);
     return result + "]";
 }
 
