@@ -86,7 +86,8 @@ int writeGibberish(const fs::path& from, const fs::path& to) {
 void checkWorld(const base::Value& part, const std::string& place, const std::set<std::string>& languages,
                 std::vector<std::string>& faults) {
     for (const std::string& language : languages)
-        if (part["en"].isText() && !part.has(language)) faults.push_back(place + " isn't there in \"" + language + "\"");
+        if (part["en"].isText() && !part.has(language))
+            faults.push_back(place + " \"" + part["en"].text() + "\" isn't there in \"" + language + "\"");
     for (const base::Value& item : part.items()) checkWorld(item, place, languages, faults);
     for (const auto& [key, item] : part.entries()) {
         if (key != "words") {
@@ -103,23 +104,29 @@ void checkWorld(const base::Value& part, const std::string& place, const std::se
     }
 }
 
-// Players see the languages that locale.json names. All that speaks to them outside of the sheets needs each of these, too.
+// Players see the languages that locale.json names. All that speaks to them outside of the sheets needs each of these, too, once all texts
+// are there.
 void checkLanguages(const Options& options, const std::vector<content::Patch>& patches, std::vector<std::string>& faults) {
     const fs::path folder = options.data / "../app";
     if (!fs::exists(folder / "locale.json")) return;
-    std::set<std::string> texts, languages, locales;
+    std::set<std::string> languages, locales, files;
+    std::map<std::string, bool> isPartly;  // for each file of texts
     for (const content::Patch& patch : patches)
-        if (const std::string name = fs::path(patch.file).filename(); name.starts_with("strings_")) texts.insert(name);
+        if (const std::string name = fs::path(patch.file).filename(); name.starts_with("strings_"))
+            isPartly[name] = patch.json["content"]["partly"].truthy();
     for (const auto& [language, locale] : base::parseJson(read(folder / "locale.json"))["locales"].entries())
         for (const base::Value& each : locale["supported"].items()) {
             const std::string code = each["patchID"].text(), name = "strings_" + code + ".json";
+            if (each["currency"].text().size() != 3) faults.push_back("locale.json: " + language + " needs a \"currency\" such as EUR");
             if (code == "gi_GI") continue;  // made from the English texts
+            if (!isPartly.contains(name)) faults.push_back("locale.json: " + language + " needs its texts in " + name);
+            files.insert(name);
+            if (isPartly[name]) continue;
             languages.insert(language);
             locales.insert(code);
-            if (texts.erase(name) == 0) faults.push_back("locale.json: " + language + " needs its texts in " + name);
-            if (each["currency"].text().size() != 3) faults.push_back("locale.json: " + language + " needs a \"currency\" such as EUR");
         }
-    for (const std::string& name : texts) faults.push_back(name + ": nobody sees it until locale.json names this language");
+    for (const auto& [name, partly] : isPartly)
+        if (!files.contains(name)) faults.push_back(name + ": nobody sees it until locale.json names this language");
 
     for (const auto& [popup, parts] : base::parseJson(read(folder / "native_dialog.json"))["popups"].entries())
         for (const auto& [part, versions] : parts.entries()) {
