@@ -45,6 +45,21 @@ struct PaymentsTest : PhoneTest {
     }
 };
 
+TEST_F(PaymentsTest, GameAndPageNameTheSamePrice) {
+    for (const auto& [language, price] : {std::pair{"fr-FR", "2,99\u00a0€"}, {"es-MX", "USD\u00a02.99"}}) {
+        platform->device.speak(language);
+        startAgain();
+        arrive();
+        store::PopupNewPayerDeal::show(world());
+        platform->step(2000);
+        EXPECT_EQ(clips::FindChild::byName<stage::TextField>("txt_amount", world().popupLayer.get())->text(), price);
+        store::PopupNewPayerDeal::getInstance(world()).selectItem("btn_purchase");
+        platform->step(1000);
+        ASSERT_TRUE(platform->dialogs->current());
+        EXPECT_TRUE(platform->dialogs->current()->text.starts_with(price)) << platform->dialogs->current()->text;
+    }
+}
+
 TEST_F(PaymentsTest, WhatWasPaidComesOnce) {
     const std::vector<double> before = purse();
     buyDeal("Not now");
