@@ -3,7 +3,7 @@
 
 namespace frame {
 
-// A language that the game knows.
+// A language that the game knows. What players see prices in stands in "locale.json".
 struct LocaleConsts {
     std::string_view code, name, currency = "USD";
 
