@@ -7,13 +7,14 @@
 namespace {
 
 // The unit is a currency, "%" or nothing. The caller frees the text. It takes long to make a format, so each is kept.
+// clang-format off
 EM_JS(char*, writtenNumber, (const char* locale, double value, int decimals, const char* unit), {
     const language = UTF8ToString(locale).replace('_', '-'), kind = UTF8ToString(unit);
     const formats = Module.numberFormats = Module.numberFormats || new Map(), name = [ language, decimals, kind ].join();
     if (!formats.has(name)) {
         const options = {maximumFractionDigits : decimals};
-        if (kind == = '%') options.style = 'percent';
-        if (kind&& kind != = '%') Object.assign(options, {style : 'currency', currency : kind, maximumFractionDigits : undefined});
+        if (kind === '%') options.style = 'percent';
+        if (kind && kind !== '%') Object.assign(options, {style : 'currency', currency : kind, maximumFractionDigits : undefined});
         let format = {format : String};  // no such locale, or no such currency
         try {
             format = new Intl.NumberFormat(language, options);
@@ -23,6 +24,7 @@ EM_JS(char*, writtenNumber, (const char* locale, double value, int decimals, con
     }
     return stringToNewUTF8(formats.get(name).format(value));
 });
+// clang-format on
 
 }  // namespace
 
