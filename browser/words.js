@@ -27,9 +27,9 @@ var Words = (function () {
     es: {
       cannotRun: 'El juego no funciona en este navegador. Actualízalo o abre la página en otro.',
       noPicture: 'Este navegador no puede dibujar el juego. Activa la aceleración por hardware o abre la página en otro.',
-      offline: 'No se puede llegar a la cocina. El juego sigue solo en cuanto vuelva la conexión.',
-      running: 'El juego está abierto en otra pestaña. Ciérralo allá y sigue aquí.',
-      taken: 'El juego siguió en otra pestaña. Toca para volver a jugar aquí.',
+      offline: 'No hay conexión con la cocina. En cuanto vuelva, el juego sigue solo.',
+      running: 'El juego está abierto en otra pestaña. Ciérralo allá y seguirá aquí.',
+      taken: 'Seguiste jugando en otra pestaña. Toca para volver a jugar aquí.',
       nothingKept: 'Este navegador no guarda nada de esta página: al cerrarla, pierdes tu progreso. Toca para jugar.',
       notKept: 'Tu progreso no se puede guardar ahora. Libera espacio en este dispositivo y se guardará.',
       stopped: 'Perdón, algo salió mal. Toca para seguir donde estabas.',

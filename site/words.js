@@ -27,12 +27,12 @@ const languages = ['de', 'es', 'fr', 'it'], table = {
     'Cette page ne sait plus qui joue. Recharge-la.', 'Questa pagina non sa più chi gioca. Ricaricala.'],
   'The site\'s disk is full. Nothing is lost: the page asks again.': [
     'Die Festplatte der Seite ist voll. Nichts geht verloren: Die Seite fragt noch mal.',
-    'El disco del sitio está lleno. No se pierde nada: la página vuelve a preguntar.',
+    'El disco del sitio está lleno. No se pierde nada: la página lo intenta de nuevo.',
     'Le disque du site est plein. Rien n\'est perdu : la page redemande.',
     'Il disco del sito è pieno. Non si perde nulla: la pagina riprova.'],
   'The site doesn\'t answer. Nothing is lost: the page asks again.': [
     'Die Seite antwortet nicht. Nichts geht verloren: Sie fragt noch mal.',
-    'El sitio no responde. No se pierde nada: la página vuelve a preguntar.',
+    'El sitio no responde. No se pierde nada: la página lo intenta de nuevo.',
     'Le site ne répond pas. Rien n\'est perdu : la page redemande.', 'Il sito non risponde. Non si perde nulla: la pagina riprova.'],
 
   // Friends
@@ -52,7 +52,7 @@ const languages = ['de', 'es', 'fr', 'it'], table = {
     'Danke an {0} für die Hilfe am Tor!', '¡Gracias a {0} por la ayuda en el portón!', 'Merci à {0} pour l\'aide au portail !',
     'Grazie a {0} per l\'aiuto al cancello!'],
   '{0} passed you in level {1}.': [
-    'Level {1}: Jetzt vor dir: {0}.', 'Nivel {1}: ahora por delante de ti: {0}.', 'Niveau {1} : maintenant devant toi : {0}.',
+    'Level {1}: Jetzt vor dir: {0}.', 'Ahora delante de ti en el nivel {1}: {0}.', 'Niveau {1} : maintenant devant toi : {0}.',
     'Livello {1}: ora davanti a te: {0}.'],
   '{0} others': ['{0} andere', '{0} más', '{0} autres', 'altri {0}'],
   'It is on its way to {0}.': ['Unterwegs zu: {0}.', 'En camino a: {0}.', 'En route vers : {0}.', 'In viaggio verso: {0}.'],
@@ -61,7 +61,7 @@ const languages = ['de', 'es', 'fr', 'it'], table = {
   'You have asked {0}.': ['Gefragt: {0}.', 'Pedido a: {0}.', 'Demandé à : {0}.', 'Chiesto a: {0}.'],
   'That didn\'t go out: each friend who plays can give and get twice a day.': [
     'Das ging nicht raus: Wer mitspielt, kann zweimal am Tag geben und bekommen.',
-    'No salió: cada amigo que juega puede dar y recibir dos veces al día.',
+    'No se envió: cada amigo que juega puede dar y recibir dos veces al día.',
     'Ce n\'est pas parti : chaque ami qui joue peut donner et recevoir deux fois par jour.',
     'Non è partito: ogni amico che gioca può dare e ricevere due volte al giorno.'],
   'Ask for {0}?': ['Um {0} bitten?', '¿Pedir {0}?', 'Demander {0} ?', 'Chiedere {0}?'],
@@ -87,7 +87,7 @@ const languages = ['de', 'es', 'fr', 'it'], table = {
     'Gli altri entrano da questo indirizzo: {0}'],
   'Only this computer reaches the site. "./play --site open" lets others in.': [
     'Nur dieser Computer erreicht die Seite. "./play --site open" lässt andere herein.',
-    'Solo esta computadora llega al sitio. "./play --site open" deja entrar a otros.',
+    'Al sitio solo se llega desde esta computadora. "./play --site open" deja entrar a otros.',
     'Seul cet ordinateur atteint le site. "./play --site open" laisse entrer les autres.',
     'Solo questo computer raggiunge il sito. "./play --site open" fa entrare gli altri.'],
 
