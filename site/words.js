@@ -53,7 +53,7 @@ const languages = ['de', 'es', 'fr', 'it'], table = {
     'Grazie a {0} per l\'aiuto al cancello!'],
   '{0} passed you in level {1}.': [
     'Level {1}: Jetzt vor dir: {0}.', 'Ahora delante de ti en el nivel {1}: {0}.', 'Niveau {1} : maintenant devant toi : {0}.',
-    'Livello {1}: ora davanti a te: {0}.'],
+    'Sorpasso di {0} al livello {1}!'],
   '{0} others': ['{0} andere', '{0} más', '{0} autres', 'altri {0}'],
   'It is on its way to {0}.': ['Unterwegs zu: {0}.', 'En camino a: {0}.', 'En route vers : {0}.', 'In viaggio verso: {0}.'],
   'Your news is on its way to {0}.': [
