@@ -32,9 +32,10 @@ using World = CorvaneContext;
 struct Offer {
     const char *kind, *popup;  // as the content calls it, and its class
     bool (*isDue)(const World&);
-    const char *record = nullptr, *action = nullptr;  // for the analytics
-    bool onMap = true;                                // opens there; else it finds its own time
-    bool needsRow = false;                            // in the content
+    bool (*greets)(const World&) = [](const World&) { return true; };  // at the start, if it is due
+    const char *record = nullptr, *action = nullptr;                   // for the analytics
+    bool onMap = true;                                                 // opens there; else it finds its own time
+    bool needsRow = false;                                             // in the content, to greet
 };
 
 namespace {
@@ -59,9 +60,7 @@ bool rateGame(const World& world) {
     return world.nativeShell->appStore && hasReached(world, "c_rate_game_level", 17) && !isLearning(world);
 }
 bool gachaMachine(const World& world) { return world.room<store::GachaMachineController>().ableToShowGachaHUDButton(); }
-bool gachaMachineOfServer(const World& world) {
-    return gachaMachine(world) && world.room<store::GachaMachineController>().getGachaMachinePopupShown();
-}
+bool serverShowsMachine(const World& world) { return world.room<store::GachaMachineController>().getGachaMachinePopupShown(); }
 bool announcement(const World& world) {
     screens::MultiPurposePopupModel& model = world.room<screens::MultiPurposePopupModel>();
     return model.canPopupBeShown(model.getMultiPurposeShownItem());
@@ -71,16 +70,16 @@ std::string today(const World& world) { return frame::NumberUtils::dateStamp(bas
 bool webBundle(const World& world) { return world.webVersion && world.room<store::Sales>().hasWebBundleDeal(); }
 bool newspaper(const World& world) { return world.room<newspaper::NewspaperModel>().canPopupBeShown(); }
 // "20300131:1": the player doesn't want it each time.
-bool newspaperOfToday(const World& world) {
+bool wantsNewspaper(const World& world) {
     const auto wish = base::split(world.playerDataPersistence->getPlayerString("news_paper_auto_display"), ":");
-    return (wish.size() != 2 || wish[1] != "1") && newspaper(world);
+    return wish.size() != 2 || wish[1] != "1";
 }
 bool disableAds(const World& world) {
     const services::IAdManager* const ads = world.nativeShell->adManager();
     return ads && ads->hasGreeted() && world.areAdsEnabled() && canPay(world);
 }
 
-// At the start. Those that the content doesn't mention come in this order.
+// At the start those that the content doesn't mention come in this order.
 constexpr Offer offers[] = {
     {.kind = "popup_sale_event", .popup = "PopupSaleEvents", .isDue = saleEvent},
     {.kind = "popup_new_payer_deal", .popup = "PopupNewPayerDeal", .isDue = newPayerDeal},
@@ -88,11 +87,12 @@ constexpr Offer offers[] = {
     {.kind = "popup_bank", .popup = "BankSale", .isDue = [](const World& world) { return !world.webVersion; }},
     {.kind = "popup_gacha_machine",
      .popup = "PopupGachaMachineMain",
-     .isDue = gachaMachineOfServer,
+     .isDue = gachaMachine,
+     .greets = serverShowsMachine,
      .record = "gacha_on_load",
      .action = "modal_shown"},
     {.kind = "popup_disable_ads", .popup = "PopupDisableAds", .isDue = disableAds},
-    {.kind = "popup_newspaper", .popup = "PopupNewsPaper", .isDue = newspaperOfToday},
+    {.kind = "popup_newspaper", .popup = "PopupNewsPaper", .isDue = newspaper, .greets = wantsNewspaper},
     {.kind = "popup_fb_bundle_sale", .popup = "PopupFBBundleSale", .isDue = webBundle},
     {.kind = "popup_leaderboard",
      .popup = "PopupLeaderboard",
@@ -106,16 +106,12 @@ constexpr Offer offers[] = {
      .needsRow = true},
 };
 
-constexpr Offer offersAfterWins[] = {
-    {.kind = "popup_new_payer_deal", .popup = "PopupNewPayerDeal", .isDue = newPayerDeal},
-    {.kind = "popup_fb_bundle_sale", .popup = "PopupFBBundleSale", .isDue = webBundle},
-    {.kind = "popup_gacha_machine",
-     .popup = "PopupGachaMachineMain",
-     .isDue = gachaMachine,
-     .record = "gacha_on_load",
-     .action = "modal_shown"},
-    {.kind = "popup_newspaper", .popup = "PopupNewsPaper", .isDue = newspaper},
-};
+constexpr const char* afterWins[] = {"popup_new_payer_deal", "popup_fb_bundle_sale", "popup_gacha_machine", "popup_newspaper"};
+
+const Offer* offerOf(std::string_view kind) {
+    const auto* const found = std::ranges::find(offers, kind, &Offer::kind);
+    return found == std::end(offers) ? nullptr : found;
+}
 
 std::vector<const Offer*> inOrderOfContent(const World& world) {
     std::vector<const Offer*> all;
@@ -124,8 +120,8 @@ std::vector<const Offer*> inOrderOfContent(const World& world) {
     for (const content::PopupOrderVO* row : order.getPopupsList()) {
         if (!order.canPopupBeShown(*row)) continue;
         seen.insert(row->uid);
-        const auto* const named = std::ranges::find(offers, row->uid, &Offer::kind);
-        if (named == std::end(offers))
+        const Offer* const named = offerOf(row->uid);
+        if (!named)
             world.log->warning("PopupDisplayer: nobody knows the popup " + row->uid);
         else if (row->uid != "popup_bank" || !seen.count("popup_sale_event"))  // the event already sells what the bank has on sale
             all.push_back(named);
@@ -147,7 +143,7 @@ void PopupDisplayer::connect() {
             context_.clock->schedule(base::on<&PopupDisplayer::offerAfterWin>(this), 0);
     });
     context_.dispatcher->addKeyListener("ad_greeted", [this] {
-        if (hasBegun_) queue(*std::ranges::find(offers, std::string_view("popup_disable_ads"), &Offer::kind));
+        if (hasBegun_) queue(*offerOf("popup_disable_ads"));
     });
     for (const char* const key : {"friends_loaded", "high_score_img_loaded", "web_sale_available"})
         context_.dispatcher->addKeyListener(key, base::on<&PopupDisplayer::friendsCame>(this));
@@ -156,7 +152,7 @@ void PopupDisplayer::connect() {
 // The web has its sale once a day, when the map has its friends, even if there are none, or one more of their faces. The payment service
 // may be the last to answer.
 void PopupDisplayer::friendsCame() {
-    if (webSaleIsDue()) context_.viewMaster->game.addMapShownCallback(base::on<&PopupDisplayer::showWebSale>(this));
+    if (webSaleIsDue()) context_.viewMaster->game.suggestOnMap(base::on<&PopupDisplayer::showWebSale>(this));
 }
 
 bool PopupDisplayer::webSaleIsDue() const {
@@ -188,17 +184,18 @@ void PopupDisplayer::queue(const Offer& offer) {
         if (offer.record) analytics::InGameBITracking(context_.systemContext).trackGameAction(offer.record, offer.action);
         popup.showPopup({});
     };
-    if (isDue()) offer.onMap ? context_.viewMaster->game.addMapShownCallback(open) : open();
+    if (isDue()) offer.onMap ? context_.viewMaster->game.suggestOnMap(open) : open();
 }
 
 void PopupDisplayer::begin() {
     context_.dispatcher->removeKeyListener("show_initial_popups", base::on<&PopupDisplayer::begin>(this));
     hasBegun_ = true;
-    for (const Offer* const offer : inOrderOfContent(context_)) queue(*offer);
+    for (const Offer* const offer : inOrderOfContent(context_))
+        if (offer->greets(context_)) queue(*offer);
 }
 
 void PopupDisplayer::offerAfterWin() {
-    for (const Offer& offer : offersAfterWins) queue(offer);
+    for (const char* const kind : afterWins) queue(*offerOf(kind));
 }
 
 bool PopupDisplayer::saleIsNews() const {

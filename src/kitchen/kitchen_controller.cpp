@@ -213,7 +213,7 @@ void KitchenController::quitToMap() {
         const content::LevelsVO& level = kitchen_->levelRow;
         context_.mapEvents->addMapShownCallback([this, &level] { context_.stories->triggerStoryEvent("level_end", level.uid); });
         if (&level == context_.mapLocations->findFinalLevel())
-            context_.mapEvents->addMapShownCallback([&context = context_] { levels::showComingSoon(context); });
+            context_.mapEvents->suggest([&context = context_] { levels::showComingSoon(context); });
     }
     kitchen_->clearUserControl();
     context_.tutorials->breakOff();  // what it waits for stays behind

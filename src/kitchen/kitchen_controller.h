@@ -64,9 +64,10 @@ public:
     std::vector<FortuneCookie> fortuneCookies;
     void addToFortuneCookie(const content::PrizesVO& prize, int slot) { fortuneCookies.push_back({&prize, slot}); }
 
-    int attemptCount = 0;           // at this level, one after the other
-    int levelsFailed = 0;           // in this run, each time that the player went back to the map from there
-    std::int64_t endTimeExtra = 0;  // milliseconds that were left; the next round of a special land begins with them
+    int attemptCount = 0;              // at this level, one after the other
+    int levelsFailed = 0;              // in this run, each time that the player went back to the map from there
+    const char* wantsStore = nullptr;  // he goes there from the level that is over, to this tab
+    std::int64_t endTimeExtra = 0;     // milliseconds that were left; the next round of a special land begins with them
     const std::shared_ptr<levels::SpecialLandModel> feasts;  // of the special land, and the one that the player is at
 
     // What the player takes along, see `rules/power_up_shop.h`

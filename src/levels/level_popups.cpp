@@ -1,5 +1,7 @@
 #include "levels/level_popups.h"
 
+#include <utility>
+
 #include "base/numbers.h"
 #include "content/meta_data.h"
 #include "content/rows/level_rows.h"
@@ -19,8 +21,9 @@
 #include "levels/popup_special_land_round_complete.h"
 #include "levels/special_land_model.h"
 #include "map/locations.h"
+#include "map/map_event_handler.h"
 #include "map/worlds.h"
-#include "screens/popup_controller.h"
+#include "store/popup_store.h"
 
 namespace levels {
 
@@ -59,11 +62,18 @@ void offerStore(game::CorvaneContext& context) {
     const bool hasWon = wins > 0 && result.levelWon && result.isNewLevel && base::toInt32(level.levelSeq) % wins == 0;
     const bool hasLost = !hasWon && defeats > 0 && !result.levelWon && ++kitchens.levelsFailed % defeats == 0;
     const bool isStopped = dynamic_cast<const content::StarGatesVO*>(context.mapLocations->getBlockingGateForLevel(level.uid));
-    if ((hasWon || hasLost) && !isStopped) showStoreOnMap(context);
+    const char* const wanted = std::exchange(kitchens.wantsStore, nullptr);
+    if (wanted || ((hasWon || hasLost) && !isStopped))
+        context.mapEvents->suggest([&context, tab = wanted ? wanted : ""] { store::PopupStore::show(context, tab); });
 }
 
-void showStoreOnMap(game::CorvaneContext& context, const char* tab) {
-    context.room<screens::PopupController>().showPopup("PopupStore", tab, true);
+void leaveForStore(game::CorvaneContext& context, const char* tab) {
+    context.kitchenController->wantsStore = tab;
+    context.kitchenController->quitToMap();
+}
+
+void suggestStart(game::CorvaneContext& context) {
+    context.mapEvents->suggest([&context] { showStart(context); });
 }
 
 void showComingSoon(game::CorvaneContext& context) { PopupComingSoon::show(context); }

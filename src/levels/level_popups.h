@@ -13,8 +13,9 @@ void showGoals(game::CorvaneContext& context);  // pauses the kitchen until the 
 void showPause(game::CorvaneContext& context);  // unless another popup waits for the player
 void offerLastChance(game::CorvaneContext& context, base::Callback<void(bool taken)> answered);  // after a level that is nearly lost
 void showResult(game::CorvaneContext& context);
-void offerStore(game::CorvaneContext& context);      // on the map, after some levels
-void showStoreOnMap(game::CorvaneContext& context, const char* tab = "");  // once: on the tab of who asks first
+void suggestStart(game::CorvaneContext& context);  // on the map, after a defeat: the player can take another run-up
+void offerStore(game::CorvaneContext& context);    // on the map, after some levels, or when the player wants it
+void leaveForStore(game::CorvaneContext& context, const char* tab = "");
 void showComingSoon(game::CorvaneContext& context);  // on the map, behind the last level
 
 }  // namespace levels

@@ -4,7 +4,6 @@
 #include "levels/level_popups.h"
 #include "levels/popup_player_frustration.h"
 #include "levels/skip_level.h"
-#include "map/map_event_handler.h"
 
 namespace levels {
 
@@ -54,16 +53,14 @@ void PopupLevelFail::leave() {
     slideOutThenClose([this] { PopupPlayerFrustration::isDue(context_) ? PopupPlayerFrustration::show(context_) : goToMap(); });
 }
 
-// There the player can take another run-up.
 void PopupLevelFail::goToMap() {
     context_.kitchenController->quitToMap();
-    context_.mapEvents->addMapShownCallback([&context = context_] { showStart(context); });
+    suggestStart(context_);
 }
 
 void PopupLevelFail::goToStore() {
-    context_.kitchenController->quitToMap();
-    showStoreOnMap(context_);
-    context_.mapEvents->addMapShownCallback([&context = context_] { showStart(context); });
+    leaveForStore(context_);
+    suggestStart(context_);
 }
 
 void PopupLevelFail::skip() {

@@ -88,7 +88,7 @@ void PopupLevelStart::skip() {
     const bool isLast = &level() == context_.mapLocations->findFinalLevel();
     if (!skipLevel(context_, clips::FindChild::byName("btn_skip", clip()))) return;
     slideOutThenClose(base::on<&map::Locations::lookForUnlocks>(context_.mapLocations));
-    if (isLast) context_.mapEvents->addMapShownCallback([&context = context_] { showComingSoon(context); });
+    if (isLast) context_.mapEvents->suggest([&context = context_] { showComingSoon(context); });
 }
 
 }  // namespace levels

@@ -9,7 +9,6 @@
 #include "levels/level_popups.h"
 #include "map/hud_view.h"
 #include "map/locations.h"
-#include "map/map_event_handler.h"
 #include "store/popup_purchase_prompt.h"
 #include "store/popup_store.h"
 #include "store/purchase.h"
@@ -129,16 +128,13 @@ void PopupPlayerFrustration::leave() {
 void PopupPlayerFrustration::goOn() {
     if (const auto next = std::exchange(goOn_, nullptr)) return next();
     context_.kitchenController->quitToMap();
-    if (powerUp_ || upgrades_) context_.mapEvents->addMapShownCallback([this] { showStart(context_); });
+    if (powerUp_ || upgrades_) suggestStart(context_);
 }
 
 void PopupPlayerFrustration::goToStore() {
     using store::PopupStore;
     const char* const tab = powerUp_ ? PopupStore::boosts : upgrades_->type == "MACHINE" ? PopupStore::machines : PopupStore::ingredients;
-    slideOutThenClose([this, tab] {
-        showStoreOnMap(context_, tab);
-        context_.kitchenController->quitToMap();
-    });
+    slideOutThenClose([this, tab] { leaveForStore(context_, tab); });
 }
 
 void PopupPlayerFrustration::log(const char* action, bool affordable) const {

@@ -127,7 +127,7 @@ void HighScores::lookForPassedFriend(int score, int level) {
         const bool toldToday = last != context_.friendsPassedSent.end() && last->second == today;
         if (id == context_.systemContext.playerId || toldToday || each.score >= score) continue;
         passedFriendFBId = id;
-        return context_.mapEvents->addMapShownCallback(base::on<&HighScores::showPassedFriend>(this));
+        return context_.mapEvents->suggest(base::on<&HighScores::showPassedFriend>(this));
     }
 }
 

@@ -40,6 +40,7 @@ MapEventHandler::MapEventHandler(game::CorvaneContext& context)
     : context_(context), queue_(*context.platform->timers, [this] { return rests(); }) {
     context.viewMaster->game.canClickMap = [this] { return canClickMap(); };
     context.viewMaster->game.addMapShownCallback = [this](base::Callback<void()> callback) { addMapShownCallback(std::move(callback)); };
+    context.viewMaster->game.suggestOnMap = [this](base::Callback<void()> callback) { suggest(std::move(callback)); };
     context.viewMaster->game.opensByItself = [this] { return queue_.calls(); };
     context.dispatcher->addKeyListener("popup_closed", [this] { queue_.popupCloses(); });
     context.dispatcher->addKeyListener("clear_kitchen", [&context] {

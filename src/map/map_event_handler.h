@@ -33,7 +33,8 @@ public:
 
     // For whatever must wait for the map, see `MapShownQueue`
     void addMapShownCallback(base::Callback<void()> callback) { queue_.add(std::move(callback)); }
-    void removeMapShownCallback(const base::Callback<void()>& callback) { queue_.remove(callback); }
+    void suggest(base::Callback<void()> callback) { queue_.suggest(std::move(callback)); }
+    void dropSuggestions() { queue_.dropSuggestions(); }
     [[nodiscard]] base::Hold holdMapShownCallbacks() { return queue_.hold(); }
 
 private:

@@ -18,16 +18,16 @@ void MapShownQueue::lookLater() {
     next_ = timers_.after(untilNextLook, base::on<&MapShownQueue::look>(this));
 }
 
-void MapShownQueue::add(base::Callback<void()> callback) {
-    std::erase(waiting_, callback);
-    waiting_.push_back(std::move(callback));
+void MapShownQueue::add(Waiting one) {
+    std::erase_if(waiting_, [&one](const Waiting& each) { return each.callback == one.callback; });
+    waiting_.push_back(std::move(one));
     if (!calling_ && !next_.running()) look();
 }
 
 void MapShownQueue::look() {
     if (waiting_.empty() || holds_.held()) return;
     if (rests_()) {
-        const auto callback = std::move(waiting_.front());
+        const auto callback = std::move(waiting_.front().callback);
         waiting_.pop_front();
         calling_ = true;
         base::guard("MapShownQueue", callback);

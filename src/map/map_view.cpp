@@ -73,7 +73,7 @@ void MapView::loaded() {
     context_.audio->streamMusic("music_maploop");
     context_.resetting = false;
     if (context_.worlds->isNormalWorld() || context_.mapLocations->specialLocation.isSpecialLandActive())
-        context_.mapEvents->addMapShownCallback(base::on<&Locations::lookForUnlocks>(context_.mapLocations));
+        context_.mapEvents->suggest(base::on<&Locations::lookForUnlocks>(context_.mapLocations));
     context_.systemContext.assetLoader->unpack({"popup_lvl_start", "popup_settings", "popup_landnav"});  // one tap away
     context_.dispatcher->dispatchKeyEvent("map_shown");
     if (context_.worlds->isNormalWorld()) context_.scalarUtil->setTutScalar("tut_map_shown", 1);
@@ -118,6 +118,7 @@ void MapView::build() {
 void MapView::hide() {
     if (!isShowing()) return;
     context_.dispatcher->dispatchKeyEvent("kill.map.fx");
+    context_.mapEvents->dropSuggestions();
     rest();
     truck_.remove();
     context_.mapPanels->close();
@@ -171,7 +172,7 @@ void MapView::moveTruckToTollGate(const content::GateVO& gate, bool byItself) {
 bool MapView::makeWay() {
     if (busy_ && !byItself_) return false;
     context_.mapLocations->openUnseen();
-    context_.mapEvents->removeMapShownCallback(base::on<&Locations::lookForUnlocks>(context_.mapLocations));
+    context_.mapEvents->dropSuggestions();
     rest();
     truck_.callOff();
     levels::PopupLevelStart::getInstance(context_).close();  // it would begin another level than it names

@@ -99,6 +99,8 @@ public:
         std::function<void(base::Callback<void()> callback)> addMapShownCallback = [](const base::Callback<void()>& callback) {
             callback();
         };
+        // The same, unless the player wants something else before.
+        std::function<void(base::Callback<void()> callback)> suggestOnMap = [](const base::Callback<void()>& callback) { callback(); };
         // Friends, by their ids. A gift is remembered with its time (seconds) when it has really left.
         std::function<void(const base::Value& friendData)> loadFriendProfilePic = [](const base::Value&) {};
         std::function<double(const std::string& id)> lastGiftTime = [](const std::string&) { return 0; };

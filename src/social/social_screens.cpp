@@ -150,7 +150,7 @@ bool SocialScreens::showMessageCenterOncePerDay() {
     const double today = base::Date::local(context_.platform->time->sinceEpoch()).day;
     if (context_.scalarUtil->getScalar(shown) == today) return true;
     context_.scalarUtil->setScalar(shown, today, true);
-    context_.mapEvents->addMapShownCallback([&context = context_] {
+    context_.mapEvents->suggest([&context = context_] {
         const bool empty = context.nativeShell->social->getMessageCenterCount() == 0;
         PopupMessageCenter::show(context, empty ? PopupMessageCenter::GIFTS : PopupMessageCenter::MESSAGES);
     });

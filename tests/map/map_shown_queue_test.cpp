@@ -52,6 +52,17 @@ TEST_F(MapShownQueueTest, WithNothingInTheWayItComesAtOnceAndWhatItAddsWaits) {
     EXPECT_EQ(heard, "first second ");
 }
 
+TEST_F(MapShownQueueTest, SuggestionsGoWithTheirMomentAndAllElseStays) {
+    queue.suggest([this] { heard += "offer "; });
+    queue.add([this] { heard += "reward "; });
+    queue.suggest(base::on<&MapShownQueueTest::open>(this));
+    queue.dropSuggestions();
+    queue.suggest([this] { heard += "card "; });
+    mapRests = true;
+    for (int i = 0; i < 5; ++i) pass();
+    EXPECT_EQ(heard, "reward card ");
+}
+
 TEST_F(MapShownQueueTest, AHoldKeepsAllOthersBack) {
     mapRests = true;
     base::Hold rest;

@@ -53,7 +53,7 @@ struct PopupOffersTest : ScreensTest {
                               {"uid": "c_generic_sale_start_end_date", "value": "2029/12/31-2030/02/01"}], "PopupOrder": [)" +
              rows + "]");
         std::vector<base::Callback<void()>> offers;
-        views.game.addMapShownCallback = [&](base::Callback<void()> offer) { offers.push_back(std::move(offer)); };
+        views.game.suggestOnMap = [&](base::Callback<void()> offer) { offers.push_back(std::move(offer)); };
         for (int times = 0; times < 2; ++times) game.dispatcher->dispatchKeyEvent("show_initial_popups");
         if (opened) {
             views.showPopup(opened, {});
