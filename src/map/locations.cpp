@@ -305,13 +305,11 @@ std::vector<const GateVO*> Locations::gatesBefore(std::string_view level) const 
     return gates;
 }
 
-// The player stands before a gate, for the first time or since an earlier run. Once in a run the map goes there by itself.
+// The player stands before a gate, for the first time or since an earlier run. Each time that the map shows, it goes there by itself, until
+// he has seen the gate's window in this run: the time of some gates runs only from then on.
 void Locations::reach(const GateVO& gate) {
-    if (isLockedLevel(gate.uid)) {
-        arrive(gate);
-        gateWasShown_ = false;
-    }
-    if (context_.mapView->isMapInView() && !std::exchange(gateWasShown_, true)) context_.mapView->moveTruckToTollGate(gate, true);
+    if (isLockedLevel(gate.uid)) arrive(gate);
+    if (context_.mapView->isMapInView() && gateSeen != gate.uid) context_.mapView->moveTruckToTollGate(gate, true);
 }
 
 // It belongs to the land behind it, which welcomes the player here already.
@@ -319,8 +317,10 @@ void Locations::arrive(const GateVO& gate) {
     enter(getLocationByLevel(gate.levelBlocked));
     context_.playerDataPersistence->setPlayerScalar(gate.uid, STATUS_JUST_UNLOCKED);
     context_.playerLoader->mapCommands.setUnlockStatus(gate.uid, STATUS_JUST_UNLOCKED);
-    if (!dynamic_cast<const content::StaffGatesVO*>(&gate)) return;
+    const auto* const staffed = dynamic_cast<const content::StaffGatesVO*>(&gate);
+    if (!staffed) return;
     context_.playerDataPersistence->setPlayerScalar(staffKey(gate), STATUS_JUST_UNLOCKED, true);
+    context_.staffing->arrivedAt(*staffed);
     tellPage("staffing_start", gate.levelBlocked);
 }
 
@@ -367,7 +367,7 @@ void Locations::openGate(const GateVO& gate) {
         achievements.chiefOfStaffing();
         tellPage("staffing_end", gate.levelBlocked);
     }
-    context_.mapEvents->addMapShownCallback(base::on<&Locations::lookForUnlocks>(this));
+    context_.mapEvents->suggest(base::on<&Locations::lookForUnlocks>(this));
 }
 
 // ---- What a level costs

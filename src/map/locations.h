@@ -55,9 +55,9 @@ public:
     const content::LevelsVO* findLevelById(std::string_view uid) const;
     const content::LevelsVO* findLevelBySeq(int sequence) const;
     const content::LevelsVO* findNextLevelRowData(std::string_view level) const;
-    const content::LevelsVO* findFinalLevel() const;                                 // of the normal world
-    const content::LevelsVO* findSpecialWorldFinalLevel() const;                     // of the special land that the content names
-    int getLevelSeq(const content::LevelsVO* level, int otherwise = -1) const;       // of another world: `otherwise`
+    const content::LevelsVO* findFinalLevel() const;                            // of the normal world
+    const content::LevelsVO* findSpecialWorldFinalLevel() const;                // of the special land that the content names
+    int getLevelSeq(const content::LevelsVO* level, int otherwise = -1) const;  // of another world: `otherwise`
     int getLevelSeqById(std::string_view uid) const { return getLevelSeq(findLevelById(uid)); }
 
     // How far the player has come
@@ -94,6 +94,7 @@ public:
     store::Pack missingFuel() const;                                  // what it takes beyond that, and what that costs
     void openTollGate(const stage::DisplayObject* source = nullptr);  // pays it; nothing without enough. The price flies up from `source`
     void openGate(const content::GateVO& gate);                       // of either kind, and the level behind it
+    std::string gateSeen;                                             // whose window has come in this run, last
     std::vector<const content::GateVO*> gatesBefore(std::string_view level) const;  // of both kinds, also open ones
     // The gate, of either kind, that still keeps the level after this one shut. Null when the way is free.
     const content::GateVO* getBlockingGateForLevel(std::string_view level) const;
@@ -119,7 +120,6 @@ private:
 
     game::CorvaneContext& context_;
     int highestLevel_ = 1;
-    bool gateWasShown_ = false;  // the one before which the player stands, in this run
 };
 
 }  // namespace map

@@ -94,6 +94,7 @@ void MapEventHandler::startLevel() {
 }
 
 void MapEventHandler::showGate(std::string_view gate) {
+    context_.mapLocations->gateSeen = gate;
     if (context_.metaData->find<content::StaffGatesVO>(gate))
         PopupTimedStaffingGate::show(context_, gate);
     else

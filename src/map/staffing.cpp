@@ -29,7 +29,7 @@ constexpr const char *hired = "paid", *filled = "fill";  // helpers who are no f
 
 std::string listKey(std::string_view gate) { return "staff_" + std::string(gate) + "_members"; }
 std::string startKey(const content::StaffGatesVO& gate) { return "start_" + gate.uid; }
-std::string arrivalKey(const content::StaffGatesVO& gate) { return gate.uid + "_startTimeGate"; }
+std::string onlyTimeKey(const content::StaffGatesVO& gate) { return gate.uid + "_only_time"; }
 
 }  // namespace
 
@@ -68,13 +68,19 @@ void Staffing::startWaiting(const content::StaffGatesVO& gate) {
     if (start <= 0 || start > now) context_.playerDataPersistence->setPlayerScalar(startKey(gate), now, true);
 }
 
-Staffing::Ways Staffing::waysOf(const content::StaffGatesVO& gate) const {
+// What the server does for him meanwhile: it counts the time, or tells who has come to help.
+void Staffing::arrivedAt(const content::StaffGatesVO& gate) {
+    const content::MetaData& content = *context_.metaData;
     const bool hasFriends = context_.nativeShell->social->isFacebookLoggedIn();
-    if (!context_.metaData->getConstantsBoolean("c_use_timed_staffing", true)) return {.time = !hasFriends, .friends = hasFriends};
-    const bool isNew = context_.playerDataPersistence->getPlayerScalar(arrivalKey(gate)) <= 0;
-    const bool byTime = context_.metaData->getConstantsBoolean("c_not_fb_connect_with_staffing") ||
-                        (isNew && (hasFriends || !getStaffGateStaffers(gate.uid).empty()));
-    return {.time = byTime || context_.webVersion, .friends = !byTime};
+    const bool isTimed = content.getConstantsBoolean("c_use_timed_staffing", true);
+    const bool onlyTime =
+        isTimed ? hasFriends || !getStaffGateStaffers(gate.uid).empty() || content.getConstantsBoolean("c_not_fb_connect_with_staffing")
+                : !hasFriends;
+    context_.playerDataPersistence->setPlayerScalar(onlyTimeKey(gate), onlyTime, true);
+    if (!onlyTime && !(isTimed && context_.webVersion)) return;
+    const auto now = static_cast<double>(context_.serverClock->curServerTimeMS());
+    context_.playerDataPersistence->setPlayerScalar(gate.uid + "_startTimeGate", now, true);
+    context_.playerLoader->startTimeGate(gate.uid);
 }
 
 double Staffing::endOfWaiting(const content::StaffGatesVO& gate) const {
@@ -132,7 +138,8 @@ void Staffing::askServer() {
     constexpr int seconds = 30;
     const std::vector<const content::StaffGatesVO*> gates = context_.metaData->all<content::StaffGatesVO>();
     const bool waits = std::any_of(gates.begin(), gates.end(), [this](const auto* gate) {
-        return context_.mapLocations->statusOf(gate->uid) == Locations::STATUS_JUST_UNLOCKED && waysOf(*gate).friends;
+        return context_.mapLocations->statusOf(gate->uid) == Locations::STATUS_JUST_UNLOCKED &&
+               context_.playerDataPersistence->getPlayerScalar(onlyTimeKey(*gate)) != 1;
     });
     if (!waits || --secondsToNextAsking_ > 0) return;
     secondsToNextAsking_ = seconds;
@@ -152,14 +159,9 @@ void Staffing::friendsCame(const base::Value& gates) {
 void Staffing::checkGates() {
     if (context_.worlds->isSpecialWorld()) return;  // nobody would see it: it waits until the player is home
     Locations& locations = *context_.mapLocations;
-    const auto now = static_cast<double>(context_.serverClock->curServerTimeMS());
     for (const auto* gate : context_.metaData->all<content::StaffGatesVO>()) {
         if (locations.statusOf(gate->uid) != Locations::STATUS_JUST_UNLOCKED) continue;
         if (endOfWaiting(*gate) > 0) startWaiting(*gate);
-        if (context_.playerDataPersistence->getPlayerScalar(arrivalKey(*gate)) <= 0 && waysOf(*gate).time) {
-            context_.playerDataPersistence->setPlayerScalar(arrivalKey(*gate), now, true);
-            context_.playerLoader->startTimeGate(gate->uid);
-        }
         if (!isComplete(*gate)) continue;
         locations.openGate(*gate);
         if (isStaffingGateFull(*gate))

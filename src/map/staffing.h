@@ -33,6 +33,7 @@ public:
     bool isStaffingGateFull(const content::StaffGatesVO& gate) const { return emptyPlaces(gate) == 0; }
     bool isComplete(const content::StaffGatesVO& gate) const;  // full, or its time has passed
 
+    void arrivedAt(const content::StaffGatesVO& gate);             // once for each gate
     void startWaiting(const content::StaffGatesVO& gate);          // its time runs from the first call on
     double endOfWaiting(const content::StaffGatesVO& gate) const;  // milliseconds of the server's time; 0 before it runs
 
@@ -47,11 +48,6 @@ public:
 private:
     void friendAccepted(const base::Value& request);
     void add(const content::StaffGatesVO& gate, std::string_view helper);
-    // What the server does for somebody who stands there: it counts the time, or tells who has come to help.
-    struct Ways {
-        bool time, friends;
-    };
-    Ways waysOf(const content::StaffGatesVO& gate) const;
     void watch();
     void askServer();
     void friendsCame(const base::Value& gates);

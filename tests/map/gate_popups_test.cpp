@@ -149,7 +149,7 @@ TEST_F(GatePopupsTest, TheContentSaysWhetherTheServerCountsTheTimeOrIsAskedForFr
         const char *timed, *withoutFriends;
         bool loggedIn, countsTime, asks;
     } cases[] = {
-        {"true", "false", false, false, true}, {"true", "false", true, true, true},  {"true", "true", false, true, false},
+        {"true", "false", false, false, true}, {"true", "false", true, true, false}, {"true", "true", false, true, false},
         {"true", "true", true, true, false},   {"false", "false", true, false, true}, {"false", "true", false, true, false},
     };
     for (const auto& [timed, withoutFriends, loggedIn, countsTime, asks] : cases) {
@@ -159,9 +159,11 @@ TEST_F(GatePopupsTest, TheContentSaysWhetherTheServerCountsTheTimeOrIsAskedForFr
             {{what, base::parseJson(R"({"content": {"objects": {"Constants": [{"uid": "c_use_timed_staffing", "value": ")" +
                                     std::string(timed) + R"("}, {"uid": "c_not_fb_connect_with_staffing", "value": ")" + withoutFriends +
                                     R"("}]}}})")}});
-        values().setPlayerScalar("staffGate_1_startTimeGate", 0);
-        values().setPlayerScalar("staffGate_1", Locations::STATUS_JUST_UNLOCKED);
+        for (const char* const value : {"staffGate_1_startTimeGate", "staffGate_1"}) values().setPlayerScalar(value, 0);
         const auto asked = countAsked();
+        locations().setLevel("land002_lvl0013");
+        locations().unlockNextLevel();
+        network.loggedIn = false;  // he logs out later, and it stays as it was decided
         platform->step(36000);
         EXPECT_EQ(values().getPlayerScalar("staffGate_1_startTimeGate") > 0, countsTime) << what;
         EXPECT_EQ(countAsked() > asked, asks) << what;

@@ -518,7 +518,7 @@ TEST_F(MapViewTest, TheCardTellsWhichLevelItBeginsAlsoWhenAFingerWasDownBeforeIt
     EXPECT_EQ(title(), "Level " + std::to_string(world().levelRow()->levelSeq));
 }
 
-TEST_F(MapViewTest, WhoWantsSomethingElseOnTheWayToAGateIsntCalledBackAndFindsItsWindowThere) {
+TEST_F(MapViewTest, WhoWantsSomethingElseOnTheWayToAGateIsntCalledBackButSeesItsWindowOnceHeReturns) {
     open(5);
     values().setPlayerScalar("land001_lvl0005_stars", 3);
     world().mapLocations->setHighestLevel(5);
@@ -532,6 +532,15 @@ TEST_F(MapViewTest, WhoWantsSomethingElseOnTheWayToAGateIsntCalledBackAndFindsIt
     world().viewMaster->clearStackUntil("mapView");
     platform->step(4000);
     EXPECT_FALSE(world().viewMaster->popupShowing()) << world().viewMaster->getCurrentPopupName();
+    for (const bool comes : {true, false}) {
+        world().mapView->showMap();
+        ASSERT_TRUE(wait("map_shown"));
+        platform->step(4000);
+        EXPECT_EQ(world().viewMaster->isViewShowing("tollGatePopup", true), comes);
+        world().viewMaster->clearStackUntil("mapView");
+    }
+    world().mapView->panToLevel("land001_lvl0006");
+    platform->step(2000);
     const stage::Rect gate = world().levelDots->getLevelDot("starGate_fuel_1")->bounds(*platform->stage);
     tap({gate.x + gate.width / 2, gate.y + gate.height / 2});
     platform->step(2000);
@@ -551,6 +560,36 @@ TEST_F(MapViewTest, WhoTapsALevelWhileAnotherOneOpensByItselfGetsTheCardOfHis) {
         levels::PopupLevelStart::getInstance(world()).close();
         platform->step(4000);
         EXPECT_EQ(asked(), "") << after;
+    }
+}
+
+TEST_F(MapViewTest, WhatTheLastLevelSuggestedDoesntFollowWhoeverGoesOnAndWhatIsHisStillComes) {
+    open(8);
+    const std::pair<const char*, std::function<void()>> deeds[] = {
+        {"opens the store", [this] { tapButton("btn_market"); }},
+        {"chooses a level", [this] { tap(placeOf("land001_lvl0002")), platform->step(3000); }},
+        {"looks at another panel", [this] { page(1), page(-1); }},
+        {"cooks",
+         [this] {
+             levels::PopupLevelStart::show(world());  // it came by itself
+             platform->step(1500);
+             levels::PopupLevelStart::getInstance(world()).selectItem("s_levelstart_play");
+             ASSERT_TRUE(waitForKitchen());
+             world().kitchenController->quitToMap();
+             ASSERT_TRUE(wait("map_shown"));
+         }},
+    };
+    for (const auto& [what, deed] : deeds) {
+        bool offered = false, rewarded = false;
+        base::Hold another = world().mapEvents->holdMapShownCallbacks();  // whose popup he has just closed
+        world().mapEvents->suggest([&] { offered = true; });
+        world().mapEvents->addMapShownCallback([&] { rewarded = true; });
+        deed();
+        another = nullptr;
+        world().viewMaster->clearStackUntil("mapView");
+        platform->step(2000);
+        EXPECT_FALSE(offered) << what;
+        EXPECT_TRUE(rewarded) << what;
     }
 }
 
