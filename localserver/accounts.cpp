@@ -204,7 +204,7 @@ base::Value login(Asked& asked) {
         scalars.set("pu_energy_regen_remainingTime", boost["ends"].toInt64() - asked.now)
             .set("pu_energy_regen_duration", boost["unit"])
             .set("pu_energy_regen_last_purchased_item", boost["uid"]);
-    scalars.set("news_paper_auto_display", lastDay == today ? std::to_string(today) + ":1" : "");  // by itself it comes once a day
+    scalars.set("news_paper_auto_display", std::to_string(today) + ":1");  // it comes after the first win instead
     if (const base::Value bundles = asked.records.note(asked.player, boughtBundles); !bundles.isNone()) scalars.set(boughtBundles, bundles);
     const base::Value purchases = asked.records.note(asked.player, "purchases");
     return base::Value::record({

@@ -159,8 +159,7 @@ Value gachaState(Asked& asked) {
     const Value turns = asked.content.sheet("GachaTurn");
     const bool left = turn < static_cast<std::int64_t>(turns.size());
     constexpr std::int64_t up = 999;  // to whole seconds: when they are over, the new day has begun
-    constexpr std::int64_t week = 7;  // who has been away so long finds a free turn when he comes back
-    return Value::record({{"popupToBeShown", !played.isNone() && today - played["day"].toInt64() >= week},
+    return Value::record({{"popupToBeShown", turn == 0 && left},  // as long as the free one waits
                           {"remainingTimeToReset", ((today + 1) * day - asked.now + up) / 1000},
                           {"turnUID", left ? Value(turns.entries().at(static_cast<std::size_t>(turn)).first) : Value()},
                           {"turnNumber", turn}});

@@ -1,7 +1,5 @@
 #include "outside/payments.h"
 
-#include <algorithm>
-
 #include "base/encoding.h"
 #include "base/has.h"
 #include "base/number_formatter.h"
@@ -59,12 +57,11 @@ bool Payments::isOnSale(std::string_view currency) const {
 // A price point has the number of its product's row.
 Value Payments::offer(std::string_view currency, std::string_view zone) const {
     const Value rows = content_.sheet("InAppPurchase"), bundles = content_.sheet("MobileBundles");
+    const bool isDeal = zone.empty(), isBundle = isDeal || currency == "special_offer";  // a deal is for those who have never paid
     const bool sale = zone == "bonus" && isOnSale(currency);
     const auto runs = [this](const Value& bundle) {
         return base::runs(bundle["start_date_time"].text() + "-" + bundle["end_date_time"].text(), world_.platform.time->sinceEpoch());
     };
-    // Who has never paid gets one offer at a time, too.
-    const bool isAlone = !isOnSale("hard") && std::ranges::none_of(bundles.entries(), runs, [](const auto& row) { return row.second; });
     Value points = Value::list();
     for (std::size_t i = 0; i < rows.entries().size(); ++i) {
         const Value& product = rows.entries().at(i).second;
@@ -77,16 +74,22 @@ Value Payments::offer(std::string_view currency, std::string_view zone) const {
                                        {"points", now},
                                        {"original_points", otherwise}}));
         };
-        const Value& bundle = bundles[reward.key];
-        if (currency == "special_offer") {
-            if (runs(bundle)) add(reward.amount, reward.amount);
-        } else if (zone.empty()) {
-            if (isAlone && product["new_payer"].text() == "Y") add(product["currencyAmount"], product["currencyAmount"]);
+        if (isBundle) {
+            const Value amount = isDeal ? product["currencyAmount"] : Value(reward.amount);
+            if (isDeal == (product["new_payer"].text() == "Y") && runs(bundles[reward.key])) add(amount, amount);
         } else if (sale && reward.key == "ps_" + std::string(currency) + "Cash" && product["sale_currency_amount"].toInt() > 0) {
             add(product["sale_currency_amount"], reward.amount);
         }
     }
-    return Value::record({{"result", "success"}, {"available", points.size() > 0}, {"price_points", points}});
+    // The game shows a bundle whenever it starts.
+    const bool available = points.size() > 0 && (!isBundle || isFirstToday("offered " + std::string(currency)));
+    return Value::record({{"result", "success"}, {"available", available}, {"price_points", points}});
+}
+
+bool Payments::isFirstToday(const std::string& deed) const {
+    constexpr std::int64_t day = 86400000;
+    const Value today = world_.platform.time->sinceEpoch() / day;
+    return world_.kept().get(deed) != today && world_.kept().set(deed, today);
 }
 
 // ---- Paying

@@ -168,7 +168,6 @@ TEST_F(ServerTest, KnowsPlayersByTheirSecretsAndKeys) {
 
 TEST_F(ServerTest, TakesWhateverSomebodySends) {
     const std::string ann = join("ann"), bob = join("bob");
-    EXPECT_EQ(login("ann", ann)["scalars"]["news_paper_auto_display"], "") << "the first visit of the day brings the paper";
     const std::string before = base::writeJson(login("ann", ann)["scalars"]);
     const Value rubbish[] = {"'; DROP TABLE kept; --",
                              "ann' OR '1'='1",

@@ -29,6 +29,11 @@ struct PaymentsTest : PhoneTest {
         world().viewMaster->game.highestLevel = [] { return 12; };
         platform->step(5000);
     }
+    void waitForNextDeal() {
+        static_cast<base::SteppedTime&>(*platform->time).sleep(std::int64_t{14} * 24 * 3600 * 1000);
+        startAgain();
+        arrive();
+    }
     store::Sales& sales() const { return world().room<store::Sales>(); }
     std::vector<double> purse() const {
         std::vector<double> amounts;
@@ -81,6 +86,7 @@ TEST_F(PaymentsTest, WhatWasPaidComesOnce) {
 TEST_F(PaymentsTest, WhoReloadsThePageWhileHePaysHasItAllTheSame) {
     for (const int wait : {20, 300, 1000, 3500}) {
         SCOPED_TRACE(wait);
+        waitForNextDeal();
         values().setPlayerString("mostRecentMonetizationDate", "", true);
         const std::vector<double> before = purse();
         buyDeal("Buy", wait);
@@ -89,6 +95,16 @@ TEST_F(PaymentsTest, WhoReloadsThePageWhileHePaysHasItAllTheSame) {
             arrive();
             EXPECT_EQ(purse(), (std::vector<double>{before[0] + 100, before[1] + 5000, before[2] + 30}));
         }
+    }
+}
+
+TEST_F(PaymentsTest, ADealIsOfferedOnceADayAndOnlyOnItsDays) {
+    EXPECT_TRUE(sales().hasNewPlayerDeal());
+    for (const auto& [days, comes] : {std::pair{0, false}, {1, true}, {5, false}}) {
+        static_cast<base::SteppedTime&>(*platform->time).sleep(std::int64_t{days} * 24 * 3600 * 1000);
+        startAgain();
+        arrive();
+        EXPECT_EQ(sales().hasNewPlayerDeal(), comes) << days;
     }
 }
 
@@ -204,23 +220,6 @@ TEST_F(PaymentsTest, ASaleGreetsOnceADay) {
     EXPECT_FALSE(greets());
     static_cast<base::SteppedTime&>(*platform->time).sleep(24 * 3600 * 1000);
     EXPECT_TRUE(greets());
-}
-
-TEST_F(PaymentsTest, AStartBringsTwoWindowsAtMostAndWhoIsNewNoShop) {
-    const std::pair<int, const char*> starts[] = {{9, ""}, {11, "popup_newspaper"}, {12, "currencySalePopuppopup_newspaper"}};
-    for (const auto& [level, greeting] : starts) {
-        debug::openLevelsBefore(world(), world().mapLocations->findLevelBySeq(level)->uid);
-        platform->step(2000);
-        static_cast<base::SteppedTime&>(*platform->time).sleep(24 * 3600 * 1000);  // the paper comes once a day
-        startAgain();
-        std::string came;  // whoever closes one sees the next
-        for (int second = 0; second < 12; ++second, platform->step(1000)) {
-            if (!world().viewMaster->popupShowing()) continue;
-            came += base::replaceAll(world().viewMaster->getCurrentPopupName(), "view-top-", "");
-            world().viewMaster->closePopup();
-        }
-        EXPECT_EQ(came, greeting) << level;
-    }
 }
 
 TEST_F(PaymentsTest, OnlyASafePictureComesOverTheMap) {

@@ -205,14 +205,19 @@ TEST_F(GachaTest, ATurnCanBePlayedThoughTheServerDoesntSayWhenTheDayEnds) {
     EXPECT_EQ(machine().getCurrentTurnNumber(), 1) << "with the first tap";
 }
 
-TEST_F(GachaTest, AFreeTurnGreetsWhoeverComesBackAfterAWeek) {
+TEST_F(GachaTest, TheFreeTurnOfTheDayGreetsThePlayerAndNobodyIsAskedToPay) {
     world().mapLocations->setHighestLevel(7);
-    open();
-    playFreeTurn();
-    for (const auto& [days, greets] : {std::pair{6, false}, {2, true}}) {
-        static_cast<base::SteppedTime&>(*platform->time).sleep(std::int64_t{days} * 24 * 3600 * 1000);
+    platform->step(2000);
+    for (int days = 0; days < 2; ++days) {
         startAgain();
-        EXPECT_EQ(popup().isVisible(), greets);
+        ASSERT_TRUE(popup().isVisible());
+        playFreeTurn();
+        startAgain();
+        EXPECT_FALSE(popup().isOpen()) << "it has been played";
+        values().setPlayerScalar("tut_level_won", 1);
+        platform->step(5000);
+        EXPECT_FALSE(popup().isOpen());
+        static_cast<base::SteppedTime&>(*platform->time).sleep(std::int64_t{24} * 3600 * 1000);
     }
 }
 

@@ -173,8 +173,8 @@ TEST_F(PurchasesTest, TheDealIsForThoseWhoHaveNeverPaid) {
         return sales().hasMobileNewPayerDeal();
     };
     world().viewMaster->game.highestLevel = [] { return 12; };
-    EXPECT_TRUE(session(3));
-    EXPECT_FALSE(session(4));
+    EXPECT_TRUE(session(7));
+    EXPECT_FALSE(session(8));
     EXPECT_TRUE(session(0));
     world().nativeShell->getInAppPurchaseManager();
     ASSERT_TRUE(sales().getNewPayerDealMobileBundleItem());
