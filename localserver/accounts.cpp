@@ -205,6 +205,10 @@ base::Value login(Asked& asked) {
             .set("pu_energy_regen_duration", boost["unit"])
             .set("pu_energy_regen_last_purchased_item", boost["uid"]);
     scalars.set("news_paper_auto_display", std::to_string(today) + ":1");  // it comes after the first win instead
+    // The game counts a gate's time from when the player has first seen its window. Here nobody waits longer than from his arrival.
+    for (const auto& [gate, arrival] : asked.records.note(asked.player, gatesReached).entries())
+        if (arrival.toInt64() + asked.content.sheet("StaffGates")[gate]["timer"].toInt64() * 3600 <= now)
+            scalars.set(gate + "_timeGateComplete", 1);
     if (const base::Value bundles = asked.records.note(asked.player, boughtBundles); !bundles.isNone()) scalars.set(boughtBundles, bundles);
     const base::Value purchases = asked.records.note(asked.player, "purchases");
     return base::Value::record({

@@ -69,6 +69,14 @@ Value keepDeviceToken(Asked& asked) {  // the game brings it again when it has c
     return Value::record();
 }
 
+Value setUnlockStatus(Asked& asked) {
+    const std::string gate = asked.text("levelUID");
+    Value reached = asked.records.note(asked.player, gatesReached);
+    if (asked.content.sheet("StaffGates").has(gate) && !reached.has(gate))
+        asked.records.setNote(asked.player, gatesReached, reached.set(gate, asked.seconds()));
+    return Value::record();
+}
+
 Value activateLocation(Asked& asked) {  // the game only reads this value
     asked.records.keep(asked.player, "current_special_location", asked.text("locationName"));
     return Value::record();
@@ -266,7 +274,7 @@ constexpr Command commands[] = {
     {"player.throwAway", done},
     {"player.endLevel", endLevel, "stars softCashEarned"},
     {"player.skipLevel", done},
-    {"player.level.setUnlockStatus", done, "unlockStatus"},
+    {"player.level.setUnlockStatus", setUnlockStatus, "unlockStatus"},
     {"player.updateSupplies", done, "supplies"},
     {"player.activateLocation", activateLocation},
     {"player.unlockLocation", done},

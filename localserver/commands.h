@@ -27,6 +27,8 @@ struct Content {
 
 constexpr const char* boughtBundles = "bundles_purchased_mobile";  // a note, and the player's value of this name from his login on
 
+constexpr const char* gatesReached = "gates reached";  // a note: when the player came to those that open after a time, in seconds
+
 constexpr std::int64_t day = 24 * 3600 * 1000;
 
 // One command while it is answered.

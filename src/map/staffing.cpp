@@ -29,7 +29,6 @@ constexpr const char *hired = "paid", *filled = "fill";  // helpers who are no f
 
 std::string listKey(std::string_view gate) { return "staff_" + std::string(gate) + "_members"; }
 std::string startKey(const content::StaffGatesVO& gate) { return "start_" + gate.uid; }
-std::string onlyTimeKey(const content::StaffGatesVO& gate) { return gate.uid + "_only_time"; }
 
 }  // namespace
 
@@ -68,19 +67,24 @@ void Staffing::startWaiting(const content::StaffGatesVO& gate) {
     if (start <= 0 || start > now) context_.playerDataPersistence->setPlayerScalar(startKey(gate), now, true);
 }
 
-// What the server does for him meanwhile: it counts the time, or tells who has come to help.
+// The server may count his time as well.
 void Staffing::arrivedAt(const content::StaffGatesVO& gate) {
     const content::MetaData& content = *context_.metaData;
     const bool hasFriends = context_.nativeShell->social->isFacebookLoggedIn();
-    const bool isTimed = content.getConstantsBoolean("c_use_timed_staffing", true);
-    const bool onlyTime =
-        isTimed ? hasFriends || !getStaffGateStaffers(gate.uid).empty() || content.getConstantsBoolean("c_not_fb_connect_with_staffing")
-                : !hasFriends;
-    context_.playerDataPersistence->setPlayerScalar(onlyTimeKey(gate), onlyTime, true);
-    if (!onlyTime && !(isTimed && context_.webVersion)) return;
+    const bool counts = content.getConstantsBoolean("c_use_timed_staffing", true)
+                            ? hasFriends || context_.webVersion || !getStaffGateStaffers(gate.uid).empty() ||
+                                  content.getConstantsBoolean("c_not_fb_connect_with_staffing")
+                            : !hasFriends;
+    if (!counts) return;
     const auto now = static_cast<double>(context_.serverClock->curServerTimeMS());
     context_.playerDataPersistence->setPlayerScalar(gate.uid + "_startTimeGate", now, true);
     context_.playerLoader->startTimeGate(gate.uid);
+}
+
+bool Staffing::asksForFriends() const {
+    return context_.metaData->getConstantsBoolean("c_use_timed_staffing", true)
+               ? !context_.metaData->getConstantsBoolean("c_not_fb_connect_with_staffing")
+               : context_.nativeShell->social->isFacebookLoggedIn();
 }
 
 double Staffing::endOfWaiting(const content::StaffGatesVO& gate) const {
@@ -136,12 +140,7 @@ void Staffing::watch() {
 // Friends may have come through another of the player's devices.
 void Staffing::askServer() {
     constexpr int seconds = 30;
-    const std::vector<const content::StaffGatesVO*> gates = context_.metaData->all<content::StaffGatesVO>();
-    const bool waits = std::any_of(gates.begin(), gates.end(), [this](const auto* gate) {
-        return context_.mapLocations->statusOf(gate->uid) == Locations::STATUS_JUST_UNLOCKED &&
-               context_.playerDataPersistence->getPlayerScalar(onlyTimeKey(*gate)) != 1;
-    });
-    if (!waits || --secondsToNextAsking_ > 0) return;
+    if (!context_.mapLocations->activeStaffGate() || !asksForFriends() || --secondsToNextAsking_ > 0) return;
     secondsToNextAsking_ = seconds;
     context_.playerLoader->staffingGetPlayerData(base::on<&Staffing::friendsCame>(this), "full", "pending");
 }

@@ -49,6 +49,7 @@ private:
     void friendAccepted(const base::Value& request);
     void add(const content::StaffGatesVO& gate, std::string_view helper);
     void watch();
+    bool asksForFriends() const;
     void askServer();
     void friendsCame(const base::Value& gates);
 

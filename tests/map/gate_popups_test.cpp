@@ -149,7 +149,7 @@ TEST_F(GatePopupsTest, TheContentSaysWhetherTheServerCountsTheTimeOrIsAskedForFr
         const char *timed, *withoutFriends;
         bool loggedIn, countsTime, asks;
     } cases[] = {
-        {"true", "false", false, false, true}, {"true", "false", true, true, false}, {"true", "true", false, true, false},
+        {"true", "false", false, false, true}, {"true", "false", true, true, true},  {"true", "true", false, true, false},
         {"true", "true", true, true, false},   {"false", "false", true, false, true}, {"false", "true", false, true, false},
     };
     for (const auto& [timed, withoutFriends, loggedIn, countsTime, asks] : cases) {
@@ -163,7 +163,6 @@ TEST_F(GatePopupsTest, TheContentSaysWhetherTheServerCountsTheTimeOrIsAskedForFr
         const auto asked = countAsked();
         locations().setLevel("land002_lvl0013");
         locations().unlockNextLevel();
-        network.loggedIn = false;  // he logs out later, and it stays as it was decided
         platform->step(36000);
         EXPECT_EQ(values().getPlayerScalar("staffGate_1_startTimeGate") > 0, countsTime) << what;
         EXPECT_EQ(countAsked() > asked, asks) << what;
@@ -239,6 +238,19 @@ TEST_F(GatePopupsTest, AStaffingGateOpensWhileTheGameIsClosed) {
     platform->step(8000);
     EXPECT_FALSE(locations().isLockedLevel("land002_lvl0014"));
     EXPECT_EQ(world().currLevel, "land002_lvl0014") << "the truck has taken the player there";
+}
+
+TEST_F(GatePopupsTest, WhoLeavesBeforeHeHasSeenTheWindowWaitsNoLongerThanOthers) {
+    winUpTo(13);
+    locations().setLevel("land002_lvl0013");
+    locations().unlockNextLevel();
+    platform->step(1000);
+    ASSERT_EQ(world().staffing->endOfWaiting(world().metaData->get<content::StaffGatesVO>("staffGate_1")), 0);
+    program.reset();
+    sleepUntilItOpens();
+    startAgain();
+    platform->step(8000);
+    EXPECT_FALSE(locations().isLockedLevel("land002_lvl0014"));
 }
 
 TEST_F(GatePopupsTest, AClockThatWasWrongKeepsAStaffingGateShutNoLongerThanItsTime) {
