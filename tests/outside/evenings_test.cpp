@@ -68,7 +68,7 @@ TEST_P(EveningsTest, TwoWindowsAtMostGreetHimAndOneFollowsAWin) {
 INSTANTIATE_TEST_SUITE_P(, EveningsTest, testing::Values("android", "web"));
 
 // So that no evening brings two of them.
-TEST(OffersTest, EachHasDaysOfItsOwn) {
+TEST(OfferDaysTest, NoTwoAreOnTheSameDay) {
     const auto platform = platform::Platform::headless();
     const localserver::Content content = localserver::packagedContent(*platform->files);
     const auto constant = [&](const char* uid) { return content.sheet("Constants")[uid]["value"].text(); };

@@ -57,7 +57,7 @@ TEST_F(AdsTest, ComeAtEachFourthLevelEndOnceTheKitchenHasClosed) {
 }
 
 TEST_F(AdsTest, TheOneOfTheStartIsFollowedByTheWayToBeRidOfThem) {
-    platform->stores->open("preload_count_so").set("count", 4);  // each fifth start has one
+    platform->stores->open("preload_count_so").set("count", 24);  // each 25th start has one
     startAgain();
     platform->step(5000);
     ASSERT_TRUE(press("btn_close"));
