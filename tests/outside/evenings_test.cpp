@@ -20,7 +20,7 @@ struct EveningsTest : PhoneTest, testing::WithParamInterface<const char*> {
         constexpr std::string_view welcome[] = {"popupLevelStart", "popup_land_grindable_goals"};
         std::vector<std::string> came;
         for (int quiet = 0; quiet < 16; ++quiet, platform->step(250)) {
-            press("close");  // an advertisement
+            press("btn_close");  // an advertisement
             if (!world().viewMaster->popupShowing()) continue;
             const std::string name = base::replaceFirst(world().viewMaster->getCurrentPopupName(), "view-top-", "");
             if (std::ranges::count(welcome, name) == 0) came.push_back(name);
