@@ -159,7 +159,8 @@ Value gachaState(Asked& asked) {
     const Value turns = asked.content.sheet("GachaTurn");
     const bool left = turn < static_cast<std::int64_t>(turns.size());
     constexpr std::int64_t up = 999;  // to whole seconds: when they are over, the new day has begun
-    return Value::record({{"popupToBeShown", turn == 0 && left},  // as long as the free one waits
+    const bool freeTurnWaits = turn == 0 && left;
+    return Value::record({{"popupToBeShown", freeTurnWaits},
                           {"remainingTimeToReset", ((today + 1) * day - asked.now + up) / 1000},
                           {"turnUID", left ? Value(turns.entries().at(static_cast<std::size_t>(turn)).first) : Value()},
                           {"turnNumber", turn}});

@@ -149,16 +149,16 @@ TEST_F(GatePopupsTest, TheContentSaysWhetherTheServerCountsTheTimeOrIsAskedForFr
         const char *timed, *withoutFriends;
         bool loggedIn, countsTime, asks;
     } cases[] = {
-        {"true", "false", false, false, true}, {"true", "false", true, true, true},  {"true", "true", false, true, false},
+        {"true", "false", false, false, true}, {"true", "false", true, true, true},   {"true", "true", false, true, false},
         {"true", "true", true, true, false},   {"false", "false", true, false, true}, {"false", "true", false, true, false},
     };
     for (const auto& [timed, withoutFriends, loggedIn, countsTime, asks] : cases) {
         const std::string what = std::string(timed) + " " + withoutFriends + (loggedIn ? " logged in" : "");
         network.loggedIn = loggedIn;
         world().metaData->read(
-            {{what, base::parseJson(R"({"content": {"objects": {"Constants": [{"uid": "c_use_timed_staffing", "value": ")" +
-                                    std::string(timed) + R"("}, {"uid": "c_not_fb_connect_with_staffing", "value": ")" + withoutFriends +
-                                    R"("}]}}})")}});
+            {{what,
+              base::parseJson(R"({"content": {"objects": {"Constants": [{"uid": "c_use_timed_staffing", "value": ")" + std::string(timed) +
+                              R"("}, {"uid": "c_not_fb_connect_with_staffing", "value": ")" + withoutFriends + R"("}]}}})")}});
         for (const char* const value : {"staffGate_1_startTimeGate", "staffGate_1"}) values().setPlayerScalar(value, 0);
         const auto asked = countAsked();
         locations().setLevel("land002_lvl0013");

@@ -53,8 +53,7 @@ struct PaymentsTest : PhoneTest {
 TEST_F(PaymentsTest, GameAndPageNameTheSamePrice) {
     for (const auto& [language, price] : {std::pair{"fr-FR", "2,99\u00a0€"}, {"es-MX", "USD\u00a02.99"}}) {
         platform->device.speak(language);
-        startAgain();
-        arrive();
+        waitForNextDeal();
         store::PopupNewPayerDeal::show(world());
         platform->step(2000);
         EXPECT_EQ(clips::FindChild::byName<stage::TextField>("txt_amount", world().popupLayer.get())->text(), price);
