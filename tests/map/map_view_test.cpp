@@ -10,6 +10,7 @@
 #include "kitchen/kitchen.h"
 #include "kitchen/kitchen_controller.h"
 #include "levels/popup_level_start.h"
+#include "map/hud_view.h"
 #include "map/locations.h"
 #include "map/map_event_handler.h"
 #include "map/map_level_dots.h"
@@ -694,17 +695,27 @@ TEST_F(MapViewTest, InsideAPageArrowsAndAFoldingMenuLeadOn) {
     EXPECT_EQ(asked(), "");
 }
 
-TEST_F(MapViewTest, AMenuFoldsWithWhateverIsDoneNext) {
-    const auto* const menu = clips::FindChild::byName("tasks_menu", platform->stage.get());
+TEST_F(MapViewTest, AMenuOfOneThingLeadsStraightThereAndAnyOtherFoldsWithWhateverIsDoneNext) {
+    tapButton("ui_btn_tasks");
+    EXPECT_TRUE(world().viewMaster->isViewShowing("PopupCollections", true));
+    world().viewMaster->clearStackUntil("mapView");
+
+    int letters = 0;
+    world().hudView->lead("btn_mail", {.tap = [&letters] { ++letters; }});
+    tapButton("btn_mail_box");
+    EXPECT_EQ(letters, 1);
+    world().hudView->lead("gamecenter_login", {});
+    const auto* const menu = clips::FindChild::byName<stage::Container>("mail_menu", platform->stage.get());
     for (const bool opens : {true, false, true}) {
-        tapButton("ui_btn_tasks", 500);
+        tapButton("btn_mail_box", 500);
         EXPECT_EQ(menu->visible, opens);
     }
+    EXPECT_GE(menu->childByName("plate")->bounds(*platform->stage).x, 0);
     tap({1000, 300});
     EXPECT_FALSE(menu->visible);
-    tapButton("ui_btn_tasks", 500);
-    tapButton("ui_btn_collections");
-    EXPECT_TRUE(world().viewMaster->isViewShowing("PopupCollections", true));
+    tapButton("btn_mail_box", 500);
+    tapButton("btn_mail");
+    EXPECT_EQ(letters, 2);
     EXPECT_FALSE(menu->visible);
 }
 
