@@ -32,7 +32,7 @@
 namespace screens {
 namespace {
 
-constexpr std::int64_t staysDown = 300, untilBackKey = 500, untilAutoClick = 5000;  // milliseconds
+constexpr std::int64_t staysDown = 300, untilBackKey = 500, untilAutoClick = 5000, untilSpinner = 100, untilWayOut = 1000;  // milliseconds
 
 // It isn't chosen, say, or what it stands for is switched off. Mouse and finger don't change that, though it can be tapped.
 bool looksOff(const stage::Clip& button) {
@@ -71,7 +71,8 @@ void ClipEventHandler::initClip() {
     harness_ = harness;
     leaving_ = pauseBtnAnim_ = false;
     greets_ = context_.viewMaster->game.opensByItself();
-    cameAt_ = newSince_ = std::numeric_limits<std::int64_t>::max();
+    cameAt_ = newSince_ = notYet;
+    late_ = context_.platform->timers->after(untilSpinner, base::on<&ClipEventHandler::isLate>(this));
     context_.systemContext.assetLoader->unpack({description_.clip});  // while its pictures are loaded, and it is being filled
     std::vector<std::string> pictures = getAssetList();
     std::erase_if(pictures, [this](const std::string& id) { return id.empty() || context_.assetHash->has(id); });
@@ -80,7 +81,33 @@ void ClipEventHandler::initClip() {
         const auto harness = opened.lock();
         if (harness && harness == harness_.lock() && !base::guard(description_.id, [&] { build(harness, true); })) close();
     };
-    context_.assetGroups->loadAssets(pictures, base::guarded(this, loaded), assets::Spinner::scrim);
+    context_.assetGroups->loadAssets(pictures, base::guarded(this, loaded));
+}
+
+// The spinner turns until it is there. Who doesn't want to wait so long can go, unless there is more to do then than to close it.
+void ClipEventHandler::isLate() {
+    if (!spinner_) {
+        const bool isSeen = !context_.assetGroups->game.titleCoversMap();
+        if (isSeen) spinner_ = context_.assetGroups->showSpinner(assets::Spinner::plain);
+        late_ = context_.platform->timers->after(isSeen ? untilWayOut : untilSpinner, base::on<&ClipEventHandler::isLate>(this));
+        return;
+    }
+    const auto cross = std::ranges::find(buttons_, "btn_close", &PageButton::name);
+    wayOut_ = cross == buttons_.end() || cross->action || cross->shown ? nullptr : context_.uiFactory->getNewMovieClip("load_screen_close");
+    if (!wayOut_) return;
+    wayOut_->scaleX = wayOut_->scaleY = content::Scaling::getUIScale(context_.systemContext);
+    wayOut_->x = context_.stage->stageWidth() / 2;
+    wayOut_->y = context_.stage->stageHeight() / 2;
+    wayOut_->buttonMode = true;
+    wayOut_->addEventListener(stage::events::click, [this] { slideOutThenClose(); });
+    harness_.lock()->topLayer->addChild(wayOut_);
+    becomeBackKeyTarget();
+}
+
+void ClipEventHandler::endWaiting() {
+    late_.stop();
+    spinner_ = nullptr;
+    if (const auto wayOut = std::exchange(wayOut_, nullptr)) wayOut->removeFromParent();
 }
 
 void ClipEventHandler::build(const std::shared_ptr<clips::ControlHarness>& harness, bool isDark) {
@@ -114,11 +141,12 @@ void ClipEventHandler::build(const std::shared_ptr<clips::ControlHarness>& harne
         const auto harness = opened.lock();
         if (harness && harness == harness_.lock() && !base::guard(description_.id, [this] { comeIn(); })) close();
     });
-    context_.systemContext.assetLoader->prepare(*clipContainer_, base::whenAllLetGo(ready));
+    context_.systemContext.assetLoader->prepare(*clipContainer_, base::whenAllLetGo(ready), false);
 }
 
 void ClipEventHandler::comeIn() {
     if (leaving_) return;  // before anybody has seen it
+    endWaiting();
     clipContainer_->visible = true;
     harness_.lock()->topLayer->counts = !isAllNew();
     cameAt_ = newSince_ = context_.platform->time->sinceStart();
@@ -161,6 +189,7 @@ void ClipEventHandler::becomeBackKeyTarget() {
 
 void ClipEventHandler::closed() {
     harness_.reset();
+    endWaiting();
     offered_ = false;
     backKey_.stop();
     release_.stop();
@@ -262,7 +291,7 @@ void ClipEventHandler::slideOutThenClose(base::Callback<void()> then) {
     if (!isOpen()) return callWaiting();
     if (std::exchange(leaving_, true)) return;
     harness_.lock()->topLayer->counts = false;
-    if (!clip_ || !movesByFrames()) return void(context_.clock->schedule(base::on<&ClipEventHandler::leave>(this), 0));
+    if (!hasCome() || !movesByFrames()) return void(context_.clock->schedule(base::on<&ClipEventHandler::leave>(this), 0));
     const auto list = makeSlide();
     playFrames(*list, "out", {.block = true});
     reel::TaskAnim::make(*list)->addTask(base::on<&ClipEventHandler::leave>(this));
