@@ -32,7 +32,7 @@
 namespace screens {
 namespace {
 
-constexpr std::int64_t staysDown = 300, untilBackKey = 500, untilAutoClick = 5000, untilSpinner = 100, untilWayOut = 1000;  // milliseconds
+constexpr std::int64_t staysDown = 300, untilBackKey = 500, untilAutoClick = 5000, untilSpinner = 100;  // milliseconds
 
 // It isn't chosen, say, or what it stands for is switched off. Mouse and finger don't change that, though it can be tapped.
 bool looksOff(const stage::Clip& button) {
@@ -72,7 +72,7 @@ void ClipEventHandler::initClip() {
     leaving_ = pauseBtnAnim_ = false;
     greets_ = context_.viewMaster->game.opensByItself();
     cameAt_ = newSince_ = notYet;
-    late_ = context_.platform->timers->after(untilSpinner, base::on<&ClipEventHandler::isLate>(this));
+    late_ = context_.platform->timers->every(untilSpinner, base::on<&ClipEventHandler::showWaiting>(this));
     context_.systemContext.assetLoader->unpack({description_.clip});  // while its pictures are loaded, and it is being filled
     std::vector<std::string> pictures = getAssetList();
     std::erase_if(pictures, [this](const std::string& id) { return id.empty() || context_.assetHash->has(id); });
@@ -84,30 +84,21 @@ void ClipEventHandler::initClip() {
     context_.assetGroups->loadAssets(pictures, base::guarded(this, loaded));
 }
 
-// The spinner turns until it is there. Who doesn't want to wait so long can go, unless there is more to do then than to close it.
-void ClipEventHandler::isLate() {
-    if (!spinner_) {
-        const bool isSeen = !context_.assetGroups->game.titleCoversMap();
-        if (isSeen) spinner_ = context_.assetGroups->showSpinner(assets::Spinner::plain);
-        late_ = context_.platform->timers->after(isSeen ? untilWayOut : untilSpinner, base::on<&ClipEventHandler::isLate>(this));
-        return;
-    }
+// The spinner turns until it is there. Where the cross only closes it, he can do that already.
+void ClipEventHandler::showWaiting() {
+    if (context_.assetGroups->game.titleCoversMap()) return;
+    late_.stop();
     const auto cross = std::ranges::find(buttons_, "btn_close", &PageButton::name);
-    wayOut_ = cross == buttons_.end() || cross->action || cross->shown ? nullptr : context_.uiFactory->getNewMovieClip("load_screen_close");
-    if (!wayOut_) return;
-    wayOut_->scaleX = wayOut_->scaleY = content::Scaling::getUIScale(context_.systemContext);
-    wayOut_->x = context_.stage->stageWidth() / 2;
-    wayOut_->y = context_.stage->stageHeight() / 2;
-    wayOut_->buttonMode = true;
-    wayOut_->addEventListener(stage::events::click, [this] { slideOutThenClose(); });
-    harness_.lock()->topLayer->addChild(wayOut_);
-    becomeBackKeyTarget();
+    const bool canLeave = cross != buttons_.end() && !cross->action && !cross->shown;
+    if (canLeave) becomeBackKeyTarget();
+    spinner_.show(context_, {.limit = assets::SpinnerHold::noLimit,
+                             .spinner = assets::Spinner::plain,
+                             .leave = canLeave ? base::Callback<void()>([this] { slideOutThenClose(); }) : nullptr});
 }
 
 void ClipEventHandler::endWaiting() {
     late_.stop();
-    spinner_ = nullptr;
-    if (const auto wayOut = std::exchange(wayOut_, nullptr)) wayOut->removeFromParent();
+    spinner_.hide();
 }
 
 void ClipEventHandler::build(const std::shared_ptr<clips::ControlHarness>& harness, bool isDark) {

@@ -6,8 +6,8 @@
 #include <string_view>
 #include <vector>
 
+#include "assets/spinner_hold.h"
 #include "base/has.h"
-#include "base/hold.h"
 #include "platform/timers.h"
 #include "screens/page.h"
 #include "stage/tap.h"
@@ -97,7 +97,7 @@ protected:
 
 private:
     void initClip();
-    void isLate();
+    void showWaiting();
     void endWaiting();
     bool hasCome() const { return cameAt_ != notYet; }
     void build(const std::shared_ptr<clips::ControlHarness>& harness, bool isDark);  // below it, since its pictures had to be loaded
@@ -129,8 +129,7 @@ private:
     static constexpr std::int64_t notYet = std::numeric_limits<std::int64_t>::max();
     std::int64_t cameAt_ = 0, newSince_ = 0;
     platform::Timers::Timer late_;
-    base::Hold spinner_;                   // until it has come
-    std::shared_ptr<stage::Clip> wayOut_;  // a cross beside the spinner
+    assets::SpinnerHold spinner_;  // until it has come
     int idleTimer_ = -1;
 };
 
