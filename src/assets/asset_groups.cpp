@@ -226,6 +226,18 @@ base::Hold AssetGroups::showSpinner(Spinner spinner, std::string_view clip) {
     return hold;
 }
 
+base::Hold AssetGroups::showWayOut(const base::Callback<void()>& leave) {
+    const auto cross = context_.uiFactory->getNewMovieClip("load_screen_close");
+    if (!cross) return nullptr;
+    cross->scaleX = cross->scaleY = content::Scaling::getUIScale(context_);
+    cross->x = context_.stage->stageWidth() / 2;
+    cross->y = context_.stage->stageHeight() / 2;
+    cross->buttonMode = true;
+    cross->addEventListener(stage::events::click, leave);
+    context_.spinnerLayer->addChild(cross);
+    return base::whenAllLetGo([cross] { cross->removeFromParent(); });
+}
+
 void AssetGroups::spin(bool on) {
     if (!on && context_.gameContext && context_.gameContext->viewMaster) context_.gameContext->viewMaster->hideSpinnerScrim();
     if (!spinnerClip_) return;

@@ -57,7 +57,8 @@ public:
     // The loading clip turns as long as somebody holds it. "land_load_screen" is the one for journeys.
     static constexpr const char* SPINNER = "main_load_screen";
     [[nodiscard]] base::Hold showSpinner(Spinner spinner = Spinner::scrim, std::string_view clip = SPINNER);
-    void hideSpinner() { spinner_.release(); }  // whoever holds it
+    [[nodiscard]] base::Hold showWayOut(const base::Callback<void()>& leave);  // a cross beside it: see `SpinnerHold`
+    void hideSpinner() { spinner_.release(); }                                 // whoever holds it
     bool isShowSpinner() const { return spinner_.held(); }
 
     // What rooms know that come after this one. Each answers for its own, once the game is built.
@@ -85,7 +86,7 @@ private:
     base::Holds spinner_;
     std::shared_ptr<stage::Clip> spinnerClip_;
     platform::Timers::Timer appears_;
-    std::int64_t endedAt_ = -1000000;  // long ago
+    std::int64_t endedAt_ = -1000000;     // long ago
     std::deque<std::string> flushQueue_;  // what groups have loaded, the oldest first
     bool groupLoading_ = false;           // for a task
 };

@@ -57,6 +57,7 @@ const std::map<std::string, ScriptDriver::Verb, std::less<>>& ScriptDriver::verb
         {"quit", {&ScriptDriver::quit, 0, 0}},      {"wheel", {&ScriptDriver::wheel, 3, 3}},
         {"raise", {&ScriptDriver::raise, 1, 1}},    {"console", {&ScriptDriver::tellConsole, 1, 99}},
         {"give", {&ScriptDriver::give, 1, 1}},      {"happen", {&ScriptDriver::happen, 1, 99}},
+        {"point", {&ScriptDriver::point, 1, 1}},
     };
     return table;
 }
@@ -169,6 +170,14 @@ ScriptDriver::Result ScriptDriver::tap(const std::vector<std::string>& words) {
     if (cover && late) throw Failure{"taps don't reach it, they meet \"" + pathOf(*cover) + "\""};
     if (cover) seenSince_ = -1;
     return cover || (finger && !late && !hasLookedAt(middle)) ? Result::goesOn : press(middle);
+}
+
+ScriptDriver::Result ScriptDriver::point(const std::vector<std::string>& words) {
+    const auto object = find(words[1]);
+    if (!object) throw Failure{"it is not to be seen"};
+    const stage::Rect box = object->bounds(*object->stage());
+    object->stage()->pointerMoved({box.x + box.width / 2, box.y + box.height / 2});
+    return Result::done;
 }
 
 // What has just come may still move, or hears no tap yet.

@@ -18,6 +18,7 @@ namespace debug {
 //   tap NAME             presses the deepest visible object of this name, given as a path where needed (popup_settings/btn_close);
 //                        it may take three seconds to appear. What costs something hears no tap in the first 800 ms
 //   tapat X Y            in units of the stage
+//   point NAME           the mouse comes to rest there, and presses nothing
 //   drag X Y X2 Y2
 //   wheel X Y NOTCHES    of the mouse wheel; below 0 it turns down
 //   key K                escape, enter, back, left, … or a character
@@ -49,8 +50,8 @@ public:
     // Taps from outside, as somebody would who looks first, and tells whether it still does. Without them the stage hears taps at once.
     std::function<void(stage::Point place)> finger;
     std::function<bool()> fingerIsDown = [] { return false; };
-    int patience = 1;                                // how many times longer than told above it waits for what shall come
-    double shape = 0;                                // of pictures without a window: its width by its height
+    int patience = 1;  // how many times longer than told above it waits for what shall come
+    double shape = 0;  // of pictures without a window: its width by its height
     void frame();      // call it once a frame
     bool done() const { return next_ == script_.size(); }
 
@@ -72,6 +73,7 @@ private:
 
     Result wait(const std::vector<std::string>& words);
     Result tap(const std::vector<std::string>& words);
+    Result point(const std::vector<std::string>& words);
     Result tapat(const std::vector<std::string>& words);
     Result drag(const std::vector<std::string>& words);
     Result wheel(const std::vector<std::string>& words);

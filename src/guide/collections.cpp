@@ -3,8 +3,10 @@
 #include <algorithm>
 #include <utility>
 
+#include "assets/ui_factory.h"
 #include "base/numbers.h"
 #include "base/text.h"
+#include "clips/view_utils.h"
 #include "commands/player_loader.h"
 #include "commands/player_values.h"
 #include "content/meta_data.h"
@@ -14,6 +16,8 @@
 #include "game/corvane_context.h"
 #include "guide/popup_collections.h"
 #include "map/hud_view.h"
+#include "map/map_event_handler.h"
+#include "screens/view_master.h"
 
 namespace guide {
 
@@ -99,7 +103,23 @@ void Collections::handleFinds(const base::Value& messages) {
             updateUserCollection(find["collection"].text(), static_cast<std::size_t>(find["item"].toInt()), 1);
             news_.push_back(find);
         }
+        context_.mapEvents->addMapShownCallback(base::on<&Collections::showNews>(this));
     });
+}
+
+// The last one stands for all. Whatever else the map has to show waits until it has been seen.
+void Collections::showNews() {
+    const auto* const collection =
+        news_.empty() ? nullptr : context_.metaData->find<content::CollectionsVO>(news_.back()["collection"].text());
+    const auto item = news_.empty() ? 0 : static_cast<std::size_t>(news_.back()["item"].toInt());
+    const auto show = context_.uiFactory->getNewMovieClip("component_find");
+    if (!collection || item >= collection->items.size() || !show) return;
+    const auto& prize = context_.metaData->get<content::PrizesVO>(collection->items[item]);
+    clips::ViewUtils::replaceImgContainerIcon(show->child<stage::Container>("img_container"), prize.image, *context_.assetHash);
+    context_.viewMaster->convertTextFields(show.get());
+    context_.viewMaster->setTextField("txt_find", prize.title, show.get(), true);
+    context_.audio->play("snd_token_completed");
+    context_.hudView->flyToButton("ui_btn_collections", show, context_.mapEvents->holdMapShownCallbacks());
 }
 
 }  // namespace guide

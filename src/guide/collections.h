@@ -42,6 +42,7 @@ public:
 private:
     void store(const std::string& collection, const Holdings& holdings);
     void handleFinds(const base::Value& messages);
+    void showNews();
     int countWaiting() const;
     int countWaiting(const content::CollectionsVO& collection) const;
 

@@ -24,6 +24,10 @@
 #include "map/map_view.h"
 #include "map/worlds.h"
 #include "newspaper/popup_news_paper.h"
+#include "reel/anim_control.h"
+#include "reel/path.h"
+#include "reel/task_anim.h"
+#include "reel/tweens.h"
 #include "screens/button_effects.h"
 #include "screens/popup_mobile_settings.h"
 #include "screens/view_master.h"
@@ -69,7 +73,7 @@ constexpr Button row[] = {
     {"ui_btn_special_location", normal, "hud_special_location_countdown"},
     {"ui_btn_tasks", normal},
 };
-// Buttons that unfold others: all that is drawn in the menu and leads somewhere.
+// Buttons that unfold others: all that is drawn in the menu and leads somewhere. To a single one they lead straight.
 constexpr std::pair<const char*, const char*> menus[] = {{mailBox, "mail_menu"}, {"ui_btn_tasks", "tasks_menu"}};
 
 constexpr const char* webButtons[] = {
@@ -163,7 +167,8 @@ void HUDView::leadToMenus() {
                       .waiting =
                           [this, menu = menu] {
                               int count = 0;
-                              for (const stage::DisplayObject* const each : openIn(findChildHudBottom(menu))) count += countWaiting(each->name);
+                              for (const stage::DisplayObject* const each : openIn(findChildHudBottom(menu)))
+                                  count += countWaiting(each->name);
                               return count;
                           },
                       .leads = false});
@@ -278,7 +283,7 @@ void HUDView::updateBottom() {
         stage::Clip* const clip = findChildHudBottom(button.name);
         if (!clip) continue;
         clip->visible = isIn(button.world) && shows(button.name);
-        showWaiting(button.name, *clip);
+        context_.viewMaster->showCount(countWaiting(button.name), clip);
     }
     std::vector<std::shared_ptr<stage::Clip>> now;
     for (const Button& button : row) {
@@ -287,7 +292,7 @@ void HUDView::updateBottom() {
         if (!clip && (clip = add(*bottom_, button.name))) wire(*clip);
         if (!clip) continue;
         showText(button.name, button.text, *clip);
-        showWaiting(button.name, *clip);
+        context_.viewMaster->showCount(countWaiting(button.name), clip);
         now.push_back(std::static_pointer_cast<stage::Clip>(clip->shared()));
     }
     if (now != row_) {
@@ -334,6 +339,13 @@ std::vector<stage::DisplayObject*> HUDView::openIn(const stage::Clip* menu) cons
     return open;
 }
 
+std::string HUDView::goalOf(const std::string& button) const {
+    for (const auto& [name, menu] : menus)
+        if (name == button)
+            if (const auto open = openIn(findChildHudBottom(menu)); open.size() == 1) return open.front()->name;
+    return button;
+}
+
 void HUDView::unfold(const char* name) {
     stage::Clip* const menu = findChildHudBottom(name);
     const bool isOpen = menu->visible;
@@ -342,25 +354,51 @@ void HUDView::unfold(const char* name) {
     bottom_->addChild(menu->shared());  // above the row
 }
 
-// Above their button, with a frame of the drawing for each number of things that are open in there.
+// Above their button, as wide as what is open in there, and not beyond the edge.
 void HUDView::layOutMenus() const {
     for (const auto& [name, menuName] : menus) {
         stage::Clip *const button = findChildHudBottom(name), *const menu = findChildHudBottom(menuName);
         if (!menu) continue;
         menu->visible = menu->visible && button;
         if (!menu->visible) continue;
-        const std::vector<stage::DisplayObject*> open = openIn(menu);
-        menu->gotoAndStop(static_cast<int>(open.size()));
         for (const auto& child : menu->children())
             if (auto* const inside = dynamic_cast<stage::Clip*>(child.get()); inside && ways_.contains(inside->name)) {
                 inside->visible = shows(inside->name);
-                showWaiting(inside->name, *inside);
+                context_.viewMaster->showCount(countWaiting(inside->name), inside);
             }
-        clips::ViewUtils::alignObjects(clips::ViewUtils::Row::centre, menu->childByName("plate"), open, gap);
         const stage::Rect place = byName(std::string_view("border"), button)->bounds(*bottom_);
         menu->x = place.x + place.width / 2;
         menu->y = place.y;
+        if (stage::DisplayObject* const plate = menu->childByName("plate")) {
+            const std::vector<stage::DisplayObject*> open = openIn(menu);
+            double width = gap;
+            for (const stage::DisplayObject* const each : open) width += each->width() + gap;
+            plate->setWidth(width);
+            plate->x += std::max(-width / 2, (margin - menu->x) / menu->scaleX) - plate->bounds(*menu).x;
+            clips::ViewUtils::alignObjects(clips::ViewUtils::Row::centre, plate, open, gap);
+        }
     }
+}
+
+void HUDView::flyToButton(std::string_view name, const std::shared_ptr<stage::Clip>& thing, base::Hold untilThere) const {
+    constexpr std::int64_t comes = 150, toLook = 800, flight = 450;
+    const stage::Clip* button = findChildHudBottom(name);
+    for (const auto& [opener, menu] : menus)
+        if (button && button->parent() == findChildHudBottom(menu)) button = findChildHudBottom(opener);
+    if (!button) return;
+    const stage::Rect place = button->bounds(*bottom_);
+    const stage::Point middle = bottom_->toLocal({context_.stage->stageWidth() / 2, context_.stage->stageHeight() / 2});
+    const double full = content::Scaling::getUIScale(context_.systemContext);
+    thing->x = middle.x;
+    thing->y = middle.y;
+    thing->mouseEnabled = thing->mouseChildren = false;
+    bottom_->addChild(thing);
+    const auto list = context_.pauseAnimControl->attachAnimList(thing.get(), thing);
+    reel::Scale::make(*list, 0.6 * full, full, {.dur = comes, .easing = reel::EASE_OUT, .block = true});
+    reel::Scale::make(*list, full, 0.1 * full, {.wait = toLook, .dur = flight, .easing = reel::EASE_IN});
+    reel::Path::make(*list, {place.x + place.width / 2, place.y + place.height / 2},
+                     {.wait = toLook, .dur = flight, .easing = reel::EASE_IN, .block = true});
+    reel::TaskAnim::make(*list, {.killDob = true})->addTask([untilThere = std::move(untilThere)] {});
 }
 
 void HUDView::showText(std::string_view name, const char* fieldName, stage::Container& button) const {
@@ -369,16 +407,6 @@ void HUDView::showText(std::string_view name, const char* fieldName, stage::Cont
     if (!field || !way->second.text) return;
     const std::string text = way->second.text();
     if (text != field->text()) context_.viewMaster->setText(field, text, true);
-}
-
-void HUDView::showWaiting(std::string_view name, stage::Container& button) const {
-    constexpr int most = 100;
-    auto* const badge = byName<stage::Container>("waiting", &button);
-    if (!badge) return;
-    const int count = countWaiting(name);
-    badge->visible = count > 0;
-    const std::string text = count < most ? std::to_string(count) : std::to_string(most) + "+";
-    if (badge->visible) context_.viewMaster->setTextField("txt_waiting", text, badge, true);
 }
 
 int HUDView::countWaiting(std::string_view name) const {
@@ -405,7 +433,7 @@ void HUDView::wire(stage::Clip& button) {
     if (button.hasEventListener(stage::events::click)) return;  // it was in the row before
     button.mouseChildren = false;
     button.buttonMode = true;
-    button.addEventListener(stage::events::click, [this, &button] { tapped(button.name, button); });
+    button.addEventListener(stage::events::click, [this, &button] { tapped(button); });
     auto* const hint = button.childByName("tooltip");
     const std::shared_ptr<stage::DisplayObject> tooltip = hint ? hint->shared() : nullptr;
     if (tooltip) tooltip->removeFromParent();  // even unseen it would make the button larger
@@ -437,9 +465,9 @@ void HUDView::pressed(const stage::Event& event) {
     if (event.target) foldMenus(event.target);
 }
 
-void HUDView::tapped(const std::string& name, stage::Clip& button) {
+void HUDView::tapped(stage::Clip& button) {
     if (context_.resetting || !button.buttonMode) return;
-    const auto way = ways_.find(name);
+    const auto way = ways_.find(goalOf(button.name));
     if (way == ways_.end() || !way->second.tap) return;
     if (loans_.empty() && way->second.leads && !context_.mapView->makeWay()) return;
     context_.audio->play("snd_click_generic");

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "base/callback.h"
+#include "base/hold.h"
 #include "base/object.h"
 #include "base/value.h"
 #include "stage/clip.h"
@@ -52,6 +53,9 @@ public:
     // Some of one of the player's values flies from there to its counter; at once `landed` where there is none.
     void flyToCounter(std::string_view value, const stage::DisplayObject& from, const base::Callback<void()>& landed) const;
 
+    // Something new shows large, and flies to where it will lie: into this button, or into the one that unfolds it.
+    void flyToButton(std::string_view button, const std::shared_ptr<stage::Clip>& thing, base::Hold untilThere) const;
+
     // Lends the amounts to a popup that deals in them, which has just opened. They stay where they are, above it, until it closes.
     // `minimal`: only coins and gems. Without `showSelectButtons` they are only to be read.
     void displayInventoryOverPopup(const stage::Container& popup, bool showSelectButtons = true, bool minimal = false);
@@ -70,7 +74,7 @@ private:
     stage::Clip* add(stage::Container& bar, const char* symbol);
     stage::Clip* addAtEdge(const char* symbol, double across, double down);
     void wire(stage::Clip& button);
-    void tapped(const std::string& name, stage::Clip& button);
+    void tapped(stage::Clip& button);
     bool shows(std::string_view name) const;
     void pressed(const stage::Event& event);
     bool isIn(World world) const;
@@ -78,11 +82,11 @@ private:
     void updateCounters();
     void updateBottom();
     void layOutRow();
+    std::string goalOf(const std::string& button) const;  // what it leads to
     void unfold(const char* menu);
     void layOutMenus() const;
     std::vector<stage::DisplayObject*> openIn(const stage::Clip* menu) const;  // what leads somewhere now
     int countWaiting(std::string_view name) const;
-    void showWaiting(std::string_view name, stage::Container& button) const;
     void showText(std::string_view name, const char* field, stage::Container& button) const;
     void showLand(const std::string& key, const base::Value& land) const;
     void moveInventory();

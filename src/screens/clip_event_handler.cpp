@@ -32,7 +32,7 @@
 namespace screens {
 namespace {
 
-constexpr std::int64_t staysDown = 300, untilBackKey = 500, untilAutoClick = 5000;  // milliseconds
+constexpr std::int64_t staysDown = 300, untilBackKey = 500, untilAutoClick = 5000, untilSpinner = 100;  // milliseconds
 
 // It isn't chosen, say, or what it stands for is switched off. Mouse and finger don't change that, though it can be tapped.
 bool looksOff(const stage::Clip& button) {
@@ -71,7 +71,8 @@ void ClipEventHandler::initClip() {
     harness_ = harness;
     leaving_ = pauseBtnAnim_ = false;
     greets_ = context_.viewMaster->game.opensByItself();
-    cameAt_ = newSince_ = std::numeric_limits<std::int64_t>::max();
+    cameAt_ = newSince_ = notYet;
+    late_ = context_.platform->timers->every(untilSpinner, base::on<&ClipEventHandler::showWaiting>(this));
     context_.systemContext.assetLoader->unpack({description_.clip});  // while its pictures are loaded, and it is being filled
     std::vector<std::string> pictures = getAssetList();
     std::erase_if(pictures, [this](const std::string& id) { return id.empty() || context_.assetHash->has(id); });
@@ -80,7 +81,24 @@ void ClipEventHandler::initClip() {
         const auto harness = opened.lock();
         if (harness && harness == harness_.lock() && !base::guard(description_.id, [&] { build(harness, true); })) close();
     };
-    context_.assetGroups->loadAssets(pictures, base::guarded(this, loaded), assets::Spinner::scrim);
+    context_.assetGroups->loadAssets(pictures, base::guarded(this, loaded));
+}
+
+// The spinner turns until it is there. Where the cross only closes it, he can do that already.
+void ClipEventHandler::showWaiting() {
+    if (context_.assetGroups->game.titleCoversMap()) return;
+    late_.stop();
+    const auto cross = std::ranges::find(buttons_, "btn_close", &PageButton::name);
+    const bool canLeave = cross != buttons_.end() && !cross->action && !cross->shown;
+    if (canLeave) becomeBackKeyTarget();
+    spinner_.show(context_, {.limit = assets::SpinnerHold::noLimit,
+                             .spinner = assets::Spinner::plain,
+                             .leave = canLeave ? base::Callback<void()>([this] { slideOutThenClose(); }) : nullptr});
+}
+
+void ClipEventHandler::endWaiting() {
+    late_.stop();
+    spinner_.hide();
 }
 
 void ClipEventHandler::build(const std::shared_ptr<clips::ControlHarness>& harness, bool isDark) {
@@ -114,11 +132,12 @@ void ClipEventHandler::build(const std::shared_ptr<clips::ControlHarness>& harne
         const auto harness = opened.lock();
         if (harness && harness == harness_.lock() && !base::guard(description_.id, [this] { comeIn(); })) close();
     });
-    context_.systemContext.assetLoader->prepare(*clipContainer_, base::whenAllLetGo(ready));
+    context_.systemContext.assetLoader->prepare(*clipContainer_, base::whenAllLetGo(ready), false);
 }
 
 void ClipEventHandler::comeIn() {
     if (leaving_) return;  // before anybody has seen it
+    endWaiting();
     clipContainer_->visible = true;
     harness_.lock()->topLayer->counts = !isAllNew();
     cameAt_ = newSince_ = context_.platform->time->sinceStart();
@@ -161,6 +180,7 @@ void ClipEventHandler::becomeBackKeyTarget() {
 
 void ClipEventHandler::closed() {
     harness_.reset();
+    endWaiting();
     offered_ = false;
     backKey_.stop();
     release_.stop();
@@ -262,7 +282,7 @@ void ClipEventHandler::slideOutThenClose(base::Callback<void()> then) {
     if (!isOpen()) return callWaiting();
     if (std::exchange(leaving_, true)) return;
     harness_.lock()->topLayer->counts = false;
-    if (!clip_ || !movesByFrames()) return void(context_.clock->schedule(base::on<&ClipEventHandler::leave>(this), 0));
+    if (!hasCome() || !movesByFrames()) return void(context_.clock->schedule(base::on<&ClipEventHandler::leave>(this), 0));
     const auto list = makeSlide();
     playFrames(*list, "out", {.block = true});
     reel::TaskAnim::make(*list)->addTask(base::on<&ClipEventHandler::leave>(this));

@@ -1,10 +1,12 @@
 #pragma once
 #include <cstdint>
+#include <limits>
 #include <memory>
 #include <string>
 #include <string_view>
 #include <vector>
 
+#include "assets/spinner_hold.h"
 #include "base/has.h"
 #include "platform/timers.h"
 #include "screens/page.h"
@@ -95,6 +97,9 @@ protected:
 
 private:
     void initClip();
+    void showWaiting();
+    void endWaiting();
+    bool hasCome() const { return cameAt_ != notYet; }
     void build(const std::shared_ptr<clips::ControlHarness>& harness, bool isDark);  // below it, since its pictures had to be loaded
     void comeIn();
     void closed();
@@ -121,7 +126,10 @@ private:
     std::weak_ptr<stage::Clip> pressed_;
     platform::Timers::Timer release_, backKey_;
     std::vector<base::Callback<void()>> afterClose_;
+    static constexpr std::int64_t notYet = std::numeric_limits<std::int64_t>::max();
     std::int64_t cameAt_ = 0, newSince_ = 0;
+    platform::Timers::Timer late_;
+    assets::SpinnerHold spinner_;  // until it has come
     int idleTimer_ = -1;
 };
 

@@ -128,6 +128,14 @@ std::vector<DisplayObject*> ClipTexts::setTextFields(std::string_view name, std:
     return found;
 }
 
+void ClipTexts::showCount(std::size_t count, Container* button) const {
+    constexpr std::size_t most = 100;
+    auto* const counter = byName<Container>("message_counter", button);
+    if (!counter) return;
+    counter->visible = count > 0;
+    setTextField("txt_counter", count < most ? std::to_string(count) : std::to_string(most) + "+", counter, true);
+}
+
 std::string ClipTexts::formatString(std::string_view text, std::string_view customKey, std::string_view customValue) const {
     const auto valueOf = [&](const std::string& key) -> std::string {
         if (key == "player_id") return texts_.playerId;

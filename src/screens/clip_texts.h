@@ -1,4 +1,5 @@
 #pragma once
+#include <cstddef>
 #include <memory>
 #include <optional>
 #include <string>
@@ -40,6 +41,9 @@ public:
                                    bool shrinkToFit = false) const;  // the first of this name at any depth
     std::vector<stage::DisplayObject*> setTextFields(std::string_view name, std::string_view textOrKey, stage::Container* clip,
                                                      bool shrinkToFit = false) const;
+
+    // How much waits behind a button, or none of it for 0: its child "message_counter", with the field "txt_counter".
+    void showCount(std::size_t count, stage::Container* button) const;
 
     // "Version |version_num| for |player_id|": what stands between two bars is a key. One more can be given with its value.
     std::string formatString(std::string_view text, std::string_view customKey = {}, std::string_view customValue = {}) const;

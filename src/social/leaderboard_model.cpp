@@ -127,9 +127,12 @@ void LeaderboardModel::showLeaderboardPopup() {
     }
     analytics.trackGameActionMoneyEvents("leaderboard", "hud_icon_click", "hud_icon_click");
     asking_ = true;
-    spinner_.show(context_);
+    spinner_.show(context_, {.leave = [this] {
+                      asking_ = false;
+                      spinner_.hide();
+                  }});
     const auto show = [this](const Board& board) {
-        asking_ = false;
+        if (!std::exchange(asking_, false)) return;  // nobody waits for it any more
         spinner_.hide();
         if (board.row) return PopupLeaderboard::show(context_, board);
         screens::PopupSystemFeedback::show(context_, "s_lb_problem");

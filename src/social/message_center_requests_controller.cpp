@@ -55,8 +55,9 @@ std::size_t MessageCenterRequestsController::count(SOMARequestType type) const {
 
 void MessageCenterRequestsController::say(const char* message, const char* icon) const { Feedback::show(context_, message, icon); }
 
+// The popup below it can be closed meanwhile.
 void MessageCenterRequestsController::showSpinner() {
-    if (!closed_) spinner_.show(context_);
+    if (!closed_) spinner_.show(context_, {.spinner = assets::Spinner::plain});
 }
 
 void MessageCenterRequestsController::listClosed() {

@@ -104,7 +104,7 @@ bool logIn(screens::ClipEventHandler& popup, base::Callback<void(bool)> ended) {
         });
     };
     if (!context.nativeShell->social->facebookConnect(end(true), end(false))) return false;
-    spinner->show(context, patienceWithPeople);
+    spinner->show(context, {.limit = patienceWithPeople});
     popup.afterClose([spinner] { spinner->hide(); });
     return true;
 }

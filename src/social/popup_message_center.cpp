@@ -16,15 +16,6 @@ namespace {
 
 constexpr const char* tabIds[] = {PopupMessageCenter::MESSAGES, PopupMessageCenter::GIFTS, PopupMessageCenter::INVITE};
 
-void showMessageCount(const game::CorvaneContext& context, const stage::Container* button, std::size_t messages) {
-    constexpr std::size_t most = 100;
-    auto* const counter = clips::FindChild::byName<stage::Container>("message_counter", button);
-    if (!counter) return;
-    counter->visible = messages > 0;
-    clips::ViewUtils::setText(context.systemContext, counter, "txt_counter",
-                              messages < most ? std::to_string(messages) : std::to_string(most) + "+");
-}
-
 }  // namespace
 
 PopupMessageCenter::PopupMessageCenter(game::CorvaneContext& context)
@@ -73,7 +64,7 @@ void PopupMessageCenter::initFirstTime() {
 
 void PopupMessageCenter::initEveryTime() {
     newButtonEffects();
-    showMessageCount(context_, clip(), context_.nativeShell->social->getMessageCenterCount());
+    context_.viewMaster->showCount(context_.nativeShell->social->getMessageCenterCount(), clip());
     TabbedPopup::initEveryTime();
 }
 
@@ -84,7 +75,7 @@ void PopupMessageCenter::connectFacebook() {
 }
 
 void PopupMessageCenter::showCount(std::size_t messages) const {
-    showMessageCount(context_, clip(), messages);
+    context_.viewMaster->showCount(messages, clip());
     context_.dispatcher->dispatchKeyEvent("soma_request_count_update", static_cast<std::int64_t>(messages));
 }
 

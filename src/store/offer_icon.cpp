@@ -63,7 +63,7 @@ void OfferIcon::place(const std::shared_ptr<stage::DisplayObject>& picture) {
 }
 
 void OfferIcon::show() const {
-    if (icon_ && context_.viewMaster->topHud) context_.viewMaster->topHud->addChild(icon_);
+    if (icon_ && context_.viewMaster->topHud) context_.viewMaster->topHud->addChildAt(icon_, 0);  // below what the buttons say
 }
 
 void OfferIcon::tapped() const {

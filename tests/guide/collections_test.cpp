@@ -10,7 +10,7 @@
 #include "debug/tree.h"
 #include "guide/popup_collections.h"
 #include "guide/popup_collections_tips.h"
-#include "screens/view_master.h"
+#include "map/map_event_handler.h"
 #include "tests/game/game_test.h"
 
 namespace guide {
@@ -24,8 +24,8 @@ struct CollectionsTest : game::GameTest {
     std::string waiting() {  // on the map's button
         platform->step(1100);
         auto* const button = clips::FindChild::byName<stage::Container>("ui_btn_tasks", platform->stage.get());
-        const auto* const badge = clips::FindChild::byName<stage::Container>("waiting", button);
-        return badge->visible ? clips::FindChild::byName<stage::TextField>("txt_waiting", badge)->text() : "";
+        const auto* const badge = clips::FindChild::byName<stage::Container>("message_counter", button);
+        return badge->visible ? clips::FindChild::byName<stage::TextField>("txt_counter", badge)->text() : "";
     }
 };
 
@@ -56,13 +56,21 @@ TEST_F(CollectionsTest, WhoHoldsARowTwiceCollectsTwice) {
     EXPECT_FALSE(debug::findVisible(*platform->stage, "collect"));
 }
 
-TEST_F(CollectionsTest, WhatTheServerHasDrawnIsKeptAndDisturbsNobody) {
+TEST_F(CollectionsTest, WhatTheServerHasDrawnIsKeptAndSeenWithoutATap) {
     world().metaData->read({content::Patch::read("test", R"({"content": {"objects": {"Collections": [
         {"uid": "col_beach", "items": ["pz_shell", "pz_anchor", "pz_compass", "pz_sunglasses", "pz_duck|further|fields"]}]}}})")});
     world().playerLoader->commands.handleResponseSuccess(base::parseJson(R"({"messages": {"finds": [
         {"message": {"collection": "col_drawer", "item": 1}}, {"message": {"collection": "col_beach", "item": 4}}]}})"));
+    bool nextCame = false;
+    world().mapEvents->addMapShownCallback([&nextCame] { nextCame = true; });
+    const auto seen = [this] { return debug::findVisible(*platform->stage, "txt_find"); };
+    platform->step(500);
+    ASSERT_TRUE(seen());
+    EXPECT_EQ(std::dynamic_pointer_cast<stage::TextField>(seen())->text(), world().metaData->getStringValue("s_pz_duck"));
+    EXPECT_FALSE(nextCame);
     EXPECT_EQ(waiting(), "2");
-    EXPECT_FALSE(world().viewMaster->popupShowing());
+    EXPECT_FALSE(seen());
+    EXPECT_TRUE(nextCame);
     startAgain();
     EXPECT_EQ(held("col_drawer"), "0|0|1|0|0|0");
     EXPECT_EQ(held("col_beach"), "0|0|0|0|0|1");

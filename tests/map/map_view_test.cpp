@@ -7,15 +7,18 @@
 #include "clips/find_child.h"
 #include "content/meta_data.h"
 #include "content/rows/level_rows.h"
+#include "debug/tree.h"
 #include "kitchen/kitchen.h"
 #include "kitchen/kitchen_controller.h"
 #include "levels/popup_level_start.h"
+#include "map/hud_view.h"
 #include "map/locations.h"
 #include "map/map_event_handler.h"
 #include "map/map_level_dots.h"
 #include "map/map_panels.h"
 #include "map/popup_map_navigation.h"
 #include "map/worlds.h"
+#include "newspaper/popup_news_paper.h"
 #include "platform/fingers.h"
 #include "screens/view_master.h"
 #include "services/inotifications.h"
@@ -194,6 +197,37 @@ TEST_P(SlowLineTest, WhoTurnsBackWhileTheNextPanelLoadsStaysWhereHeIs) {
         turn(1);
         EXPECT_EQ(world().mapPanels->getCurrPanelIndex(), panel + 1);
     }
+}
+
+TEST_P(SlowLineTest, WhoOpensAWindowCanGoOnWithoutItAsLongAsItIsntThere) {
+    std::string& late = static_cast<SlowLine&>(*platform->files).late;
+    late = "img_newspaper_";
+    for (const bool byKey : {false, true}) {
+        newspaper::PopupNewsPaper::show(world());
+        platform->step(1000);
+        EXPECT_TRUE(world().assetGroups->isShowSpinner());
+        EXPECT_FALSE(debug::findVisible(*platform->stage, "btn_close")) << "it may come at any moment";
+        platform->step(1000);
+        const auto cross = debug::findVisible(*platform->stage, "btn_close");
+        ASSERT_TRUE(cross);
+        if (byKey)
+            platform->stage->keyPressed(stage::keys::back, 0);
+        else
+            tap(cross->toGlobal({}));
+        platform->step(300);
+        EXPECT_FALSE(world().assetGroups->isShowSpinner());
+        EXPECT_FALSE(world().viewMaster->popupShowing());
+        tap(placeOf("land001_lvl0001"));
+        platform->step(3000);
+        EXPECT_EQ(asked(), "land001_lvl0001");
+        levels::PopupLevelStart::getInstance(world()).close();
+    }
+    late.clear();
+    platform->step(3000);
+    EXPECT_FALSE(world().viewMaster->popupShowing()) << "nobody wants it any more";
+    newspaper::PopupNewsPaper::show(world());
+    platform->step(3000);
+    EXPECT_TRUE(newspaper::PopupNewsPaper::getInstance(world()).isVisible());
 }
 
 INSTANTIATE_TEST_SUITE_P(, SlowLineTest, testing::Values("desktop", "web"));
@@ -733,17 +767,27 @@ TEST_F(MapViewTest, InsideAPageArrowsAndAFoldingMenuLeadOn) {
     EXPECT_EQ(asked(), "");
 }
 
-TEST_F(MapViewTest, AMenuFoldsWithWhateverIsDoneNext) {
-    const auto* const menu = clips::FindChild::byName("tasks_menu", platform->stage.get());
+TEST_F(MapViewTest, AMenuOfOneThingLeadsStraightThereAndAnyOtherFoldsWithWhateverIsDoneNext) {
+    tapButton("ui_btn_tasks");
+    EXPECT_TRUE(world().viewMaster->isViewShowing("PopupCollections", true));
+    world().viewMaster->clearStackUntil("mapView");
+
+    int letters = 0;
+    world().hudView->lead("btn_mail", {.tap = [&letters] { ++letters; }});
+    tapButton("btn_mail_box");
+    EXPECT_EQ(letters, 1);
+    world().hudView->lead("gamecenter_login", {});
+    const auto* const menu = clips::FindChild::byName<stage::Container>("mail_menu", platform->stage.get());
     for (const bool opens : {true, false, true}) {
-        tapButton("ui_btn_tasks", 500);
+        tapButton("btn_mail_box", 500);
         EXPECT_EQ(menu->visible, opens);
     }
+    EXPECT_GE(menu->childByName("plate")->bounds(*platform->stage).x, 0);
     tap({1000, 300});
     EXPECT_FALSE(menu->visible);
-    tapButton("ui_btn_tasks", 500);
-    tapButton("ui_btn_collections");
-    EXPECT_TRUE(world().viewMaster->isViewShowing("PopupCollections", true));
+    tapButton("btn_mail_box", 500);
+    tapButton("btn_mail");
+    EXPECT_EQ(letters, 2);
     EXPECT_FALSE(menu->visible);
 }
 

@@ -21,12 +21,12 @@ struct MailboxTest : NetworksTest {
         platform->step(1000);
     }
     stage::Container& popup(const char* name) const { return *clips::FindChild::byName<stage::Container>(name, world().topLayer.get()); }
-    static std::string numberOf(const stage::Container* button, const char* badgeName, const char* field) {
-        const auto& badge = *clips::FindChild::byName<stage::Container>(badgeName, button);
-        return badge.visible ? clips::FindChild::byName<stage::TextField>(field, &badge)->text() : "";
+    static std::string numberOn(const stage::Container* button) {
+        const auto& badge = *clips::FindChild::byName<stage::Container>("message_counter", button);
+        return badge.visible ? clips::FindChild::byName<stage::TextField>("txt_counter", &badge)->text() : "";
     }
-    std::string counter() const { return numberOf(&popup("popup_social_messageCenter"), "message_counter", "txt_counter"); }
-    std::string counterOnMap() const { return numberOf(world().hudView->findChildHudBottom("btn_mail_box"), "waiting", "txt_waiting"); }
+    std::string counter() const { return numberOn(&popup("popup_social_messageCenter")); }
+    std::string counterOnMap() const { return numberOn(world().hudView->findChildHudBottom("btn_mail_box")); }
     stage::DisplayObject& button(const char* name) const { return *clips::FindChild::byName(name, &popup("popup_social_messageCenter")); }
     // The rows that show, by the names of who has written.
     std::vector<std::string> senders() const {
@@ -37,16 +37,11 @@ struct MailboxTest : NetworksTest {
     }
 };
 
-TEST_F(MailboxTest, TheBoxOnTheMapUnfoldsAndLeadsToTheMail) {
-    for (const char* const name : {"btn_mail_box", "btn_mail"}) {
-        const auto* const button = world().hudView->findChildHudBottom(name);
-        ASSERT_TRUE(button) << name;
-        EXPECT_EQ(numberOf(button, "waiting", "txt_waiting"), std::to_string(social().getMessageCenterCount()));
-        const stage::Rect place = clips::FindChild::byName("border", button) ? clips::FindChild::byName("border", button)->bounds(*platform->stage)
-                                                                             : button->bounds(*platform->stage);
-        platform->stage->tap({place.x + place.width / 2, place.y + place.height / 2});
-        platform->step(1500);
-    }
+TEST_F(MailboxTest, TheBoxOnTheMapCountsTheMailAndLeadsThere) {
+    EXPECT_EQ(counterOnMap(), std::to_string(social().getMessageCenterCount()));
+    const stage::Rect place = world().hudView->findChildHudBottom("btn_mail_box")->bounds(*platform->stage);
+    platform->stage->tap({place.x + place.width / 2, place.y + place.height / 2});
+    platform->step(1500);
     EXPECT_TRUE(PopupMessageCenter::getInstance(world()).isVisible());
 }
 
