@@ -172,6 +172,21 @@ TEST_F(TapsTest, WhoHasJustTakenAPresentDoesntRefuseTheChefWhoWasSentTwice) {
     EXPECT_FALSE(clips::FindChild::byName("order_refused", kitchen().customers->getCustomerView(2)->displayObj().get())->visible);
 }
 
+// By the wand, or because he had to wait for too long.
+TEST_F(TapsTest, WhoNeedsNothingMoreGetsNoVisitAndTheChefGoesOnWithTheNextOne) {
+    for (const bool wasServed : {true, false}) {
+        openWithGuests();
+        for (int seat = 0; seat < 4; ++seat) kitchen().customers->changeCustomerOrder(seat, dish(seat == 2 ? "p_soda" : "p_burger"));
+        kitchen().avatar->giveAvatarProduct(dish("p_soda"));
+        for (const int seat : {3, 0, 2}) tap(bubbleOf(seat));
+        ASSERT_EQ(waitingActions(), 2);
+        wasServed ? static_cast<void>(kitchen().customers->getCustomer(3)->serveOrder()) : kitchen().customers->destroyCustomer(3);
+        EXPECT_EQ(waitingActions(), 1) << "he is on his way to the next one";
+        letTheChefFinish();
+        EXPECT_TRUE(kitchen().customers->getCustomer(2)->isServed());
+    }
+}
+
 TEST_F(TapsTest, WhereNothingCanBeDoneACrossShows) {
     openWithGuests();
     const auto refuses = [&](const char* place) {
