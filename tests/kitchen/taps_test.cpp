@@ -113,7 +113,7 @@ TEST_F(TapsTest, TwelveQuickTapsAreDoneInTheirOrderAndTenOfThemMarked) {
     EXPECT_TRUE(left.empty());
 }
 
-TEST_F(TapsTest, WhoHasNotOrderedYetShakesHisHeadWhenTheChefBringsSomething) {
+TEST_F(TapsTest, WhoHasNotOrderedYetShakesHisHeadWhetherTheChefBringsSomethingOrNot) {
     for (const bool bringsSoda : {false, true}) {
         enterAlone("land001_lvl0008");
         kitchen().customers->makeCustomer(true);
@@ -123,8 +123,8 @@ TEST_F(TapsTest, WhoHasNotOrderedYetShakesHisHeadWhenTheChefBringsSomething) {
         const stage::Point bubble = bubbleOf(0);
         guest->doAction();  // the chef is there
         platform->step(30);
-        EXPECT_EQ(bubbleOf(0).x > bubble.x, bringsSoda);
-        EXPECT_EQ(crosses(), bringsSoda);
+        EXPECT_GT(bubbleOf(0).x, bubble.x) << bringsSoda;
+        EXPECT_EQ(crosses(), 1) << bringsSoda;
     }
 }
 
@@ -141,7 +141,7 @@ TEST_F(TapsTest, AGuestRefusesTheChefWhoBringsOnlyWhatHeDoesntWant) {
         return clips::FindChild::byName("order_refused", &guest)->visible;
     };
     kitchen().customers->changeCustomerOrder(2, dish("p_burger"), dish("p_soda"));
-    EXPECT_FALSE(refuses()) << "there is nothing in his hands";
+    EXPECT_TRUE(refuses()) << "there is nothing in his hands";
     for (int hand = 0; hand < 2; ++hand) chef.giveAvatarProduct(dish("p_soda"));
     EXPECT_FALSE(refuses()) << "it is the second of the two dishes";
     EXPECT_EQ(chef.getAvatarProducts().size(), 1);
@@ -158,6 +158,23 @@ TEST_F(TapsTest, AGuestRefusesTheChefWhoBringsOnlyWhatHeDoesntWant) {
     for (const stage::Point place : {middleOf("btn_grill_1"), middleOf("p_burger_final_product_bubble"), bubbleOf(1)}) tap(place);
     letTheChefFinish();
     EXPECT_TRUE(kitchen().customers->getCustomer(1)->isServed());
+}
+
+TEST_F(TapsTest, WhoForgetsTheBurgerOnTheBoardSeesItHop) {
+    for (const char* const ordered : {"p_burger", "p_soda"}) {
+        openWithGuests();
+        kitchen().customers->changeCustomerOrder(2, dish(ordered));
+        kitchen().avatar->giveAvatarProduct(dish("p_patty"));
+        tap(middleOf("btn_buns"));
+        letTheChefFinish();
+        platform->step(1000);
+        const auto* const burger = clips::FindChild::byName("p_burger_final_product_bubble", &stage())->parent()->parent();
+        const double size = burger->scaleX;
+        tap(bubbleOf(2));
+        letTheChefFinish();
+        platform->step(70);
+        EXPECT_EQ(burger->scaleX > size, ordered == std::string_view("p_burger"));
+    }
 }
 
 TEST_F(TapsTest, WhoHasJustTakenAPresentDoesntRefuseTheChefWhoWasSentTwice) {
