@@ -1090,6 +1090,9 @@ TEST_F(ToppingsTest, TheBurgerThatAGuestWantsAsItIsStaysSoWhileTheOtherOneCanTak
                  {"land001_lvl0008", {"p_burger", "p_deluxe_burger"}, {lettuce, cheese}, one},
                  {"land001_lvl0008", {"p_burger", "p_deluxe_burger", "p_cheeseburger"}, {cheese, lettuce}, one},
                  {"land001_lvl0008", {"p_burger"}, {cheese, lettuce}, one},
+                 {"land001_lvl0008", {"p_deluxe_burger"}, {cheese, lettuce}, one},
+                 {"land001_lvl0008", {"p_deluxe_burger"}, {lettuce, cheese}, one},
+                 {"land001_lvl0008", {"p_deluxe_burger", "p_garden_burger"}, {cheese, lettuce}, both},
                  {"land001_lvl0005", {"p_burger"}, {cheese, lettuce}, both},  // nobody orders a deluxe burger there
                  {"land001_lvl0005", {"p_burger", "p_garden_burger"}, {cheese, lettuce}, both}};
     for (const auto& [level, ordered, taps, left] : cases)
@@ -1110,7 +1113,7 @@ TEST_F(ToppingsTest, WhatCountsIsWhoWaitsForAPlainOneWhenTheChefIsThere) {
         {[&] { kitchen().customers->destroyCustomer(0); }, {"p_cheeseburger", "p_garden_burger"}},
         {[&] { kitchen().customers->getCustomer(0)->currOrder().handleOrder(*dish("p_burger")); }, {"p_cheeseburger", "p_garden_burger"}}};
     for (const auto& [happens, left] : cases) {
-        openWithOrders("land001_lvl0008", {"p_burger", "p_deluxe_burger"});
+        openWithOrders("land001_lvl0008", {"p_burger"});
         kitchen().customers->changeCustomerOrder(0, dish("p_burger"), dish("p_soda"));
         tapAll({cheese});
         kitchen().avatar->performAvatarAction(std::make_shared<ActionData>(ActionData{.loc = {1900, 766}}));

@@ -214,9 +214,11 @@ bool MachineModify::hasHandFor(Tap tap) const {
 // Then the chef needn't pick it up first.
 bool MachineModify::takesWhatLiesThere(const MachineButtonTouchData& button) const {
     if (countFinalProducts() != 1) return false;
-    const int place = lastFinalProduct();
+    const Product& lying = *final_[lastFinalProduct()];
     const SharedProduct carried = carriedFor(button);
-    return (carried ? spoilsOrder(button, *carried) : canGive(place)) && pleasesSomebody(button, *final_[place]);
+    if (!carried) return canGive(lastFinalProduct()) && pleasesSomebody(button, lying);
+    if (isOrderedWith(button, *carried)) return false;
+    return isOrderedWith(button, lying) || (spoilsOrder(button, *carried) && pleasesSomebody(button, lying));
 }
 
 void MachineModify::tryGiveAvatarProduct(Tap tap) {
