@@ -295,8 +295,8 @@ int MachineLayer::placeNear(int tapped, bool isFree) const {
     return other == pending_.end() ? -1 : static_cast<int>(other - pending_.begin());
 }
 
-// Who brings something for the dish puts it in, wherever he taps. Who brings nothing takes out what lies there, and with full hands he
-// exchanges it.
+// Who brings something for the dish puts it in, wherever he taps. Who brings nothing takes out what lies there, and whoever has no free
+// hand exchanges it.
 void MachineLayer::tapPlace(int tapped) {
     const int free = placeNear(tapped, true), taken = placeNear(tapped, false);
     if (SharedProduct carried = free < 0 ? nullptr : takeCarried([&](const Product& each) { return fits(each, free); })) {
