@@ -82,6 +82,16 @@ void ActionQueue::clearAllActions() {
     kitchen_.view->clearAllCheckmarks();
 }
 
+void ActionQueue::forget(const TouchData& guest) {
+    const auto isForHim = [&](const Errand& each) { return each && each->touchData == guest; };
+    std::erase_if(actions_, isForHim);
+    std::erase_if(aside_, isForHim);
+    if (isForHim(last_)) last_ = nullptr;  // whoever sits there next is somebody else
+    if (!isForHim(avatar_.action())) return refreshCheckMarks();
+    avatar_.stop();
+    tryNextAction();
+}
+
 void ActionQueue::setAllAside(const Errand& inProgress) {
     aside_.insert(aside_.begin(), actions_.begin(), actions_.end());
     if (inProgress) aside_.push_front(inProgress);
@@ -161,6 +171,7 @@ void AvatarController::performAvatarAction(Errand action) {
 Errand AvatarController::stop() {
     walk_->clearAnims();
     view_->stand();
+    waitForWork();
     return std::exchange(action_, nullptr);
 }
 

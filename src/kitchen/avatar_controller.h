@@ -30,6 +30,7 @@ public:
     bool isTold(stage::Point finger) const;  // with the last tap, right there, and nobody can have seen yet what came of it
     void tryNextAction();                    // as soon as he is free, or has only what no guest needs yet
     void clearAllActions();
+    void forget(const TouchData& guest);         // he has got all that he wanted, or has gone
     void setAllAside(const Errand& inProgress);  // and this one, too
     void takeUpAgain();                          // what was set aside, but for what he has been told anew meanwhile
     const std::deque<Errand>& getQueue() const { return actions_; }

@@ -38,8 +38,7 @@ std::string decorated(const game::CorvaneContext& context, const std::string& im
 KitchenView::KitchenView(game::CorvaneContext& context) : context_(context) {}
 
 KitchenView::~KitchenView() {
-    for (const Layer& layer : {checkLayer, container_})
-        if (layer) layer->removeFromParent();
+    if (container_) container_->removeFromParent();
 }
 
 std::vector<std::string> KitchenView::buildAssetList() const {
@@ -67,7 +66,7 @@ void KitchenView::init(stage::Container& screen) {
     fxLayer = addLayer("kitchenFXlayer");
     layerLootDrop = addLayer("lootdrop");
     fullScreenLayer = addLayer("fullScreen");
-    checkLayer = clips::RecyclableSprite::make(&screen, "checks");
+    checkLayer = addLayer("checks");
     // The chef, and what flies and glitters, let taps through to what they cover. So does the counter, but not the machines on it.
     for (const Layer& layer : {layerPlayerAvatar, twistLayer, alphaLayer, fxLayer, checkLayer})
         layer->mouseEnabled = layer->mouseChildren = false;

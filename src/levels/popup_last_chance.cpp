@@ -6,6 +6,7 @@
 #include "content/rows/rule_rows.h"
 #include "kitchen/customers/customer_controller.h"
 #include "kitchen/customers/loot_drops.h"
+#include "kitchen/machines/product_factory.h"
 #include "kitchen/rules/power_up_shop.h"
 #include "map/hud_view.h"
 #include "store/purchase.h"
@@ -58,11 +59,11 @@ std::string PopupLastChance::missing() const {
     return base::join(parts, " · ");
 }
 
-// What they bring, going by those who have eaten today. 0: nobody has, so nobody can tell.
+// What they bring, going by those who have eaten today. When nobody has, the menu tells.
 double PopupLastChance::coinsToCome() const {
     const kitchen::Kitchen& kitchen = *context_.kitchenController->kitchen();
-    const int served = kitchen.customers->customersServed();
-    return served == 0 ? 0 : std::floor(guests().bonusAmt * kitchen.lootDrops->getAmount("ps_softCash") / served);
+    const double served = kitchen.customers->customersServed(), paid = kitchen.lootDrops->getAmount("ps_softCash");
+    return std::floor(guests().bonusAmt * (served > 0 ? paid / served : kitchen.products->usualPrice()));
 }
 
 // Nobody should pay for guests who can't.
@@ -74,12 +75,12 @@ bool PopupLastChance::maySave() const {
 // Who has the coins already lacks something else.
 std::string PopupLastChance::worth() const {
     const kitchen::LevelController& result = *context_.kitchenController->kitchen()->level;
-    const double coming = coinsToCome();
-    const char* const words = guests().bonusAmt < result.ordersMissing()  ? "s_last_chance_hopeless"
-                              : coming == 0 || result.coinsMissing() <= 0 ? "s_last_chance_desc"
-                              : maySave()                                 ? "s_last_chance_worth"
-                                                                          : "s_last_chance_little";
-    return base::replaceFirst(base::replaceFirst(text(words), "{*guests*}", formatted(guests().bonusAmt)), "{*coins*}", formatted(coming));
+    const char* const words = guests().bonusAmt < result.ordersMissing() ? "s_last_chance_hopeless"
+                              : result.coinsMissing() <= 0               ? "s_last_chance_desc"
+                              : maySave()                                ? "s_last_chance_worth"
+                                                                         : "s_last_chance_little";
+    return base::replaceFirst(base::replaceFirst(text(words), "{*guests*}", formatted(guests().bonusAmt)), "{*coins*}",
+                              formatted(coinsToCome()));
 }
 
 // In place of the kitchen's own display.

@@ -257,8 +257,9 @@ TEST_F(HudTest, AWandWaitsForAGuestUntilADisplayButtonIsTapped) {
 
 TEST_F(HudTest, PowerUpsKeepTheirPlacesAndASecondTapTakesTheQuestionBack) {
     start();
-    debug::jumpToLevel(world(), "land001_lvl0008");
-    for (const char* const uid : {"pu_magic_wand", "pu_heart_freeze"}) world().scalarUtil->setScalar(uid, 1);
+    debug::jumpToLevel(world(), "land002_lvl0013");
+    for (const char* const uid : {"pu_magic_wand", "pu_heart_freeze", "pu_heart_blast", "pu_super_magic_wand", "pu_extra_time"})
+        world().scalarUtil->setScalar(uid, 1);
     ASSERT_TRUE(waitForKitchen());
     const auto asks = [&](int place) {
         const auto* const asking = kitchen().powerUps->powerupClicked;
@@ -273,10 +274,9 @@ TEST_F(HudTest, PowerUpsKeepTheirPlacesAndASecondTapTakesTheQuestionBack) {
         bus().dispatchKeyEvent("powerup_activated");
     };
     use("pu_magic_wand", 0);
-    EXPECT_FALSE(part("powerup1").visible);
+    EXPECT_FALSE(part("powerup1").visible) << "the clock has no place";
     EXPECT_TRUE(part("powerup2").visible);
     EXPECT_EQ(asks(0), "nothing");
-    use("pu_heart_blast", 1);
     use("pu_magic_wand", 1);
     EXPECT_EQ(asks(0), "pu_magic_wand") << "won again, it is back in its place";
 

@@ -375,6 +375,24 @@ TEST_F(MachinesTest, LayersAreStackedInTheirPlaces) {
     EXPECT_NO_THROW(machine("app_glasses").reset()) << "nothing lies there that needs a place";
 }
 
+TEST_F(MachinesTest, WithFullHandsALayerIsExchangedForAnotherOneThatFitsOnlyThere) {
+    start();
+    const_cast<content::ProductVO&>(world().metaData->get<content::ProductVO>("p_sundae")).baseProduct = {"layer(p_scoop:p_waffle)"};
+    enter("land002_lvl0016");
+    tap("app_icecream", 0);
+    tap("app_glasses");
+    tap("app_icecream", 1);
+    chef().giveAvatarProduct(dish("p_lemonade"));
+    pass(stage::toLookUp);
+    for (const int taps : {1, 2}) {  // the second one comes too soon to undo it
+        tap("app_glasses");
+        EXPECT_THAT(carried(), ElementsAre("lemonade: lemon", "scoop: vanilla")) << taps;
+    }
+    pass(stage::toLookUp);
+    tap("app_glasses");
+    EXPECT_THAT(carried(), ElementsAre("lemonade: lemon", "scoop: chocolate"));
+}
+
 TEST_F(MachinesTest, PartsAreGatheredUntilTheyAreADish) {
     enter("land002_lvl0016");
     AbstractMachine& blender = machine("app_blender");

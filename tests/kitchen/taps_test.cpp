@@ -113,7 +113,7 @@ TEST_F(TapsTest, TwelveQuickTapsAreDoneInTheirOrderAndTenOfThemMarked) {
     EXPECT_TRUE(left.empty());
 }
 
-TEST_F(TapsTest, WhoHasNotOrderedYetShakesHisHeadWhenTheChefBringsSomething) {
+TEST_F(TapsTest, WhoHasNotOrderedYetShakesHisHeadWhetherTheChefBringsSomethingOrNot) {
     for (const bool bringsSoda : {false, true}) {
         enterAlone("land001_lvl0008");
         kitchen().customers->makeCustomer(true);
@@ -123,8 +123,8 @@ TEST_F(TapsTest, WhoHasNotOrderedYetShakesHisHeadWhenTheChefBringsSomething) {
         const stage::Point bubble = bubbleOf(0);
         guest->doAction();  // the chef is there
         platform->step(30);
-        EXPECT_EQ(bubbleOf(0).x > bubble.x, bringsSoda);
-        EXPECT_EQ(crosses(), bringsSoda);
+        EXPECT_GT(bubbleOf(0).x, bubble.x) << bringsSoda;
+        EXPECT_EQ(crosses(), 1) << bringsSoda;
     }
 }
 
@@ -141,7 +141,7 @@ TEST_F(TapsTest, AGuestRefusesTheChefWhoBringsOnlyWhatHeDoesntWant) {
         return clips::FindChild::byName("order_refused", &guest)->visible;
     };
     kitchen().customers->changeCustomerOrder(2, dish("p_burger"), dish("p_soda"));
-    EXPECT_FALSE(refuses()) << "there is nothing in his hands";
+    EXPECT_TRUE(refuses()) << "there is nothing in his hands";
     for (int hand = 0; hand < 2; ++hand) chef.giveAvatarProduct(dish("p_soda"));
     EXPECT_FALSE(refuses()) << "it is the second of the two dishes";
     EXPECT_EQ(chef.getAvatarProducts().size(), 1);
@@ -160,6 +160,23 @@ TEST_F(TapsTest, AGuestRefusesTheChefWhoBringsOnlyWhatHeDoesntWant) {
     EXPECT_TRUE(kitchen().customers->getCustomer(1)->isServed());
 }
 
+TEST_F(TapsTest, WhoForgetsTheBurgerOnTheBoardSeesItHop) {
+    for (const char* const ordered : {"p_burger", "p_soda"}) {
+        openWithGuests();
+        kitchen().customers->changeCustomerOrder(2, dish(ordered));
+        kitchen().avatar->giveAvatarProduct(dish("p_patty"));
+        tap(middleOf("btn_buns"));
+        letTheChefFinish();
+        platform->step(1000);
+        const auto* const burger = clips::FindChild::byName("p_burger_final_product_bubble", &stage())->parent()->parent();
+        const double size = burger->scaleX;
+        tap(bubbleOf(2));
+        letTheChefFinish();
+        platform->step(70);
+        EXPECT_EQ(burger->scaleX > size, ordered == std::string_view("p_burger"));
+    }
+}
+
 TEST_F(TapsTest, WhoHasJustTakenAPresentDoesntRefuseTheChefWhoWasSentTwice) {
     openWithGuests();
     for (const char* const way : {"btn_grill_1", "btn_buns", "btn_cookies"}) tap(middleOf(way));
@@ -170,6 +187,21 @@ TEST_F(TapsTest, WhoHasJustTakenAPresentDoesntRefuseTheChefWhoWasSentTwice) {
     letTheChefFinish();
     EXPECT_TRUE(kitchen().avatar->getAvatarProducts().empty());
     EXPECT_FALSE(clips::FindChild::byName("order_refused", kitchen().customers->getCustomerView(2)->displayObj().get())->visible);
+}
+
+// By the wand, or because he had to wait for too long.
+TEST_F(TapsTest, WhoNeedsNothingMoreGetsNoVisitAndTheChefGoesOnWithTheNextOne) {
+    for (const bool wasServed : {true, false}) {
+        openWithGuests();
+        for (int seat = 0; seat < 4; ++seat) kitchen().customers->changeCustomerOrder(seat, dish(seat == 2 ? "p_soda" : "p_burger"));
+        kitchen().avatar->giveAvatarProduct(dish("p_soda"));
+        for (const int seat : {3, 0, 2}) tap(bubbleOf(seat));
+        ASSERT_EQ(waitingActions(), 2);
+        wasServed ? static_cast<void>(kitchen().customers->getCustomer(3)->serveOrder()) : kitchen().customers->destroyCustomer(3);
+        EXPECT_EQ(waitingActions(), 1) << "he is on his way to the next one";
+        letTheChefFinish();
+        EXPECT_TRUE(kitchen().customers->getCustomer(2)->isServed());
+    }
 }
 
 TEST_F(TapsTest, WhereNothingCanBeDoneACrossShows) {
@@ -1058,6 +1090,9 @@ TEST_F(ToppingsTest, TheBurgerThatAGuestWantsAsItIsStaysSoWhileTheOtherOneCanTak
                  {"land001_lvl0008", {"p_burger", "p_deluxe_burger"}, {lettuce, cheese}, one},
                  {"land001_lvl0008", {"p_burger", "p_deluxe_burger", "p_cheeseburger"}, {cheese, lettuce}, one},
                  {"land001_lvl0008", {"p_burger"}, {cheese, lettuce}, one},
+                 {"land001_lvl0008", {"p_deluxe_burger"}, {cheese, lettuce}, one},
+                 {"land001_lvl0008", {"p_deluxe_burger"}, {lettuce, cheese}, one},
+                 {"land001_lvl0008", {"p_deluxe_burger", "p_garden_burger"}, {cheese, lettuce}, both},
                  {"land001_lvl0005", {"p_burger"}, {cheese, lettuce}, both},  // nobody orders a deluxe burger there
                  {"land001_lvl0005", {"p_burger", "p_garden_burger"}, {cheese, lettuce}, both}};
     for (const auto& [level, ordered, taps, left] : cases)
@@ -1078,7 +1113,7 @@ TEST_F(ToppingsTest, WhatCountsIsWhoWaitsForAPlainOneWhenTheChefIsThere) {
         {[&] { kitchen().customers->destroyCustomer(0); }, {"p_cheeseburger", "p_garden_burger"}},
         {[&] { kitchen().customers->getCustomer(0)->currOrder().handleOrder(*dish("p_burger")); }, {"p_cheeseburger", "p_garden_burger"}}};
     for (const auto& [happens, left] : cases) {
-        openWithOrders("land001_lvl0008", {"p_burger", "p_deluxe_burger"});
+        openWithOrders("land001_lvl0008", {"p_burger"});
         kitchen().customers->changeCustomerOrder(0, dish("p_burger"), dish("p_soda"));
         tapAll({cheese});
         kitchen().avatar->performAvatarAction(std::make_shared<ActionData>(ActionData{.loc = {1900, 766}}));

@@ -415,7 +415,10 @@ TEST_F(LevelPopupsTest, TheLastChanceTellsHowMuchIsMissing) {
 TEST_F(LevelPopupsTest, TheLastChanceTellsWhatItsGuestsAreWorth) {
     const_cast<content::PowerUpsVO&>(world().metaData->get<content::PowerUpsVO>("pu_extra_customers")).bonusAmt = 4;
     play();
-    const_cast<content::LevelsVO&>(controller().kitchen()->levelRow).goal = {120, 190, 260};
+    auto& level = const_cast<content::LevelsVO&>(controller().kitchen()->levelRow);
+    level.goal = {120, 190, 260}, level.orders = {{"p_burger", 1}, {"p_soda", 3}};
+    for (const auto& [dish, price] : {std::pair{"p_burger", "18*ps_softCash"}, {"p_soda", "6*ps_softCash"}})
+        const_cast<content::ProductVO&>(world().metaData->get<content::ProductVO>(dish)).reward = {price};
     const auto expectWords = [this](int coins, const char* words, const char* worth = "") {
         SCOPED_TRACE(coins);
         controller().kitchen()->lootDrops->setLootDropAmount("ps_softCash", coins);
@@ -426,7 +429,7 @@ TEST_F(LevelPopupsTest, TheLastChanceTellsWhatItsGuestsAreWorth) {
                   base::replaceFirst(four, "{*coins*}", worth));
         tap<PopupLastChance>("btn_close");
     };
-    expectWords(0, "s_last_chance_desc");  // nobody has paid yet, so who can tell?
+    expectWords(0, "s_last_chance_little", "36");  // nobody has paid yet, so the menu tells
     const kitchen::CustomerController& guests = *controller().kitchen()->customers;
     debug::KitchenBot bot(world());
     for (int frame = 0; guests.customersServed() < 2 && frame < 3000; ++frame) {

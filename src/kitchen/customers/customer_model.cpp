@@ -18,6 +18,7 @@
 #include "kitchen/customers/loot_drops.h"
 #include "kitchen/kitchen.h"
 #include "kitchen/kitchen_view.h"
+#include "kitchen/machines/machine_controller.h"
 #include "kitchen/rules/level_model.h"
 #include "kitchen/rules/modifiers.h"
 #include "map/worlds.h"
@@ -256,10 +257,10 @@ void CustomerModel::doAction() {
             applyOnce(context_.metaData->getConstantsString("c_addon_reward"));
         }
     }
-    if (taken || carried.empty()) return;
+    if (taken) return;
     context_.audio->play("snd_error");
     view_->orderBubble->refuse();
-    if (!canBeServed()) kitchen_.view->showDropped(view_->orderBubble->middle());
+    canBeServed() ? kitchen_.machines->showReadyFor(currOrder()) : kitchen_.view->showDropped(view_->orderBubble->middle());
     context_.log->info("----- No valid products to serve -----", this);
     logProductsOrdered();
     kitchen_.avatar->logAvatarProducts();

@@ -15,6 +15,7 @@
 #include "content/scalar_util.h"
 #include "frame/sound_control.h"
 #include "game/corvane_context.h"
+#include "kitchen/avatar_controller.h"
 #include "kitchen/kitchen.h"
 #include "kitchen/kitchen_input.h"
 #include "kitchen/kitchen_view.h"
@@ -61,9 +62,9 @@ CustomerView::CustomerView(Kitchen& kitchen, const content::CustomerVO& customer
       kitchen_(kitchen),
       context_(kitchen.context),
       customerVO_(customerVO),
-      slot_(slot),
       topLayer_(clips::RecyclableSprite::make(&customerLayer, customerVO.uid)),
-      character_(clips::RecyclableBitmap::makeScaled(context_, "", topLayer_.get(), "character")) {
+      character_(clips::RecyclableBitmap::makeScaled(context_, "", topLayer_.get(), "character")),
+      touch_(std::make_shared<CustomerTouchData>(slot)) {
     const content::MetaData& metaData = *context_.metaData;
     for (const std::string& sheet : pictures(context_, customerVO)) context_.spriteSheets->processImage(sheet);
     showMood();
@@ -199,15 +200,15 @@ void CustomerView::showTip(int coins) const {
 
 void CustomerView::connectElement() {
     if (!kitchen_.userControl || !tapElements_.empty()) return;
-    const auto touch = std::make_shared<CustomerTouchData>(slot_);
     for (const std::shared_ptr<stage::DisplayObject>& part :
          {std::shared_ptr<stage::DisplayObject>(character_), std::shared_ptr<stage::DisplayObject>(orderBubble->displayObj())})
-        tapElements_.push_back(kitchen_.userControl->ConnectElement(part, ctCustomerBubble, touch));
+        tapElements_.push_back(kitchen_.userControl->ConnectElement(part, ctCustomerBubble, touch_));
 }
 
 void CustomerView::disconnectElement() {
     for (const int element : std::exchange(tapElements_, {}))
         if (kitchen_.userControl) kitchen_.userControl->DisconnectElement(element);
+    kitchen_.avatar->actionQueue().forget(touch_);
 }
 
 }  // namespace kitchen

@@ -51,10 +51,10 @@ private:
     Kitchen& kitchen_;
     game::CorvaneContext& context_;
     const content::CustomerVO& customerVO_;
-    const int slot_;
     const std::shared_ptr<stage::Container> topLayer_;
     const std::shared_ptr<stage::Bitmap> character_;
     std::shared_ptr<reel::AnimList> fade_;
+    const TouchData touch_;
     std::vector<int> tapElements_;
 
     CustomerState state_ = STATE_IDLE;

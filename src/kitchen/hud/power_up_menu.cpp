@@ -205,12 +205,11 @@ void HeldPowerUps::makeRoom() const {
 
 double HeldPowerUps::held(const content::PowerUpsVO& powerUp) const { return kitchen_.context.scalarUtil->getScalar(powerUp.uid); }
 
-// Its own, or a free one. When there is none, one that has been used up makes room.
+// Its own, or one that nothing has had yet.
 HeldPowerUps::Place* HeldPowerUps::placeFor(const content::PowerUpsVO& powerUp) {
     for (const auto* const owner : {&powerUp, static_cast<const content::PowerUpsVO*>(nullptr)})
         if (const auto place = std::ranges::find(places_, owner, &Place::powerUp); place != places_.end()) return &*place;
-    const auto place = std::ranges::find(places_, 0, &Place::tappable);
-    return place == places_.end() ? nullptr : &*place;
+    return nullptr;
 }
 
 void HeldPowerUps::refresh() {

@@ -291,6 +291,15 @@ void MachineController::refuse(const Machine& machine, stage::Point check) const
     kitchen.view->showDropped(check);
 }
 
+void MachineController::showReadyFor(const CustomerOrder& order) const {
+    constexpr int hops = 4;  // the player still looks at the guest
+    for (const Machine& machine : machines_) {
+        const auto& dishes = machine.model->finalProducts();
+        for (std::size_t i = 0; i < dishes.size(); ++i)
+            if (dishes[i] && order.wants(*dishes[i])) machine.view->selectFinalProduct(static_cast<int>(i), hops);
+    }
+}
+
 // A twist may mix up the ingredients of a machine.
 TouchData MachineController::ingredientFor(const Machine& machine, const TouchData& tapped) const {
     const auto* const button = AbstractMachine::plainButtonOf(static_cast<const MachineTouchData*>(tapped.get()));

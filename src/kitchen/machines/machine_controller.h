@@ -21,6 +21,7 @@ class DisplayObject;
 namespace kitchen {
 
 class AbstractMachine;
+class CustomerOrder;
 struct MachineButton;
 class MachineView;
 class Product;
@@ -55,6 +56,7 @@ public:
     bool isForStock(const ActionData& errand) const;          // he would wait there, and no guest needs it yet
     bool isUrgent(const ActionData& errand) const;            // it is ready and somebody needs it, or cooks meanwhile
     void doAction(const ActionData& errand);                  // the chef has arrived at one of them
+    void showReadyFor(const CustomerOrder& order) const;      // the chef has come without it: it has to be fetched first
     void resetMachines();                                     // the level is over
     void pauseMachineSounds(bool pause);
 

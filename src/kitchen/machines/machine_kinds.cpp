@@ -214,9 +214,11 @@ bool MachineModify::hasHandFor(Tap tap) const {
 // Then the chef needn't pick it up first.
 bool MachineModify::takesWhatLiesThere(const MachineButtonTouchData& button) const {
     if (countFinalProducts() != 1) return false;
-    const int place = lastFinalProduct();
+    const Product& lying = *final_[lastFinalProduct()];
     const SharedProduct carried = carriedFor(button);
-    return (carried ? spoilsOrder(button, *carried) : canGive(place)) && pleasesSomebody(button, *final_[place]);
+    if (!carried) return canGive(lastFinalProduct()) && pleasesSomebody(button, lying);
+    if (isOrderedWith(button, *carried)) return false;
+    return isOrderedWith(button, lying) || (spoilsOrder(button, *carried) && pleasesSomebody(button, lying));
 }
 
 void MachineModify::tryGiveAvatarProduct(Tap tap) {
@@ -293,7 +295,8 @@ int MachineLayer::placeNear(int tapped, bool isFree) const {
     return other == pending_.end() ? -1 : static_cast<int>(other - pending_.begin());
 }
 
-// Who brings something for the dish puts it in, wherever he taps. Who brings nothing takes out what lies there.
+// Who brings something for the dish puts it in, wherever he taps. Who brings nothing takes out what lies there, and whoever has no free
+// hand exchanges it.
 void MachineLayer::tapPlace(int tapped) {
     const int free = placeNear(tapped, true), taken = placeNear(tapped, false);
     if (SharedProduct carried = free < 0 ? nullptr : takeCarried([&](const Product& each) { return fits(each, free); })) {
@@ -301,6 +304,9 @@ void MachineLayer::tapPlace(int tapped) {
         operateWhenStacked();
     } else if (taken >= 0 && avatar.giveAvatarProduct(pending_[taken])) {
         pending_[taken] = nullptr;
+    } else if (taken >= 0 && avatar.areAvatarHandsFull()) {
+        const auto isOther = [&](const Product& each) { return fits(each, taken) && !avatar.hasJustMoved(each); };
+        if (SharedProduct carried = takeCarried(isOther)) avatar.giveAvatarProduct(std::exchange(pending_[taken], std::move(carried)));
     }
     tellChanged();
 }

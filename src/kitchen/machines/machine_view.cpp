@@ -154,18 +154,19 @@ stage::Point MachineView::getCheckmarkFinalProductPos(int place) const {
     return product.toGlobal({area.x + area.width / 2, area.y + area.height / 2});
 }
 
-void MachineView::selectFinalProduct(int place) { pop(finalProducts_[place]); }
+void MachineView::selectFinalProduct(int place, int hops) { pop(finalProducts_[place], hops); }
 
 void MachineView::selectMachineButton(int index) {
     if (buttons_[index].isIngredient()) pop(buttons_[index].displayObj());
 }
 
-void MachineView::pop(const std::shared_ptr<stage::DisplayObject>& item) {
+void MachineView::pop(const std::shared_ptr<stage::DisplayObject>& item, int hops) {
     const double growth = kitchen_.context.metaData->getConstantsNumber("c_kitchen_item_click_scale_percentage", 0.15);
     std::erase_if(pops_, [](const auto& pop) { return pop->ended(); });
     if (growth <= 0 || std::ranges::any_of(pops_, [&](const auto& pop) { return pop->dob == item; })) return;
     pops_.push_back(kitchen_.context.animControl->attachAnimList(this, item));
-    reel::Scale::make(*pops_.back(), item->scaleX, item->scaleX * (1 + growth), {.dur = 100, .osc = true, .repeat = 1}, {.center = true});
+    reel::Scale::make(*pops_.back(), item->scaleX, item->scaleX * (1 + growth), {.dur = 100, .osc = true, .repeat = 2 * hops - 1},
+                      {.center = true});
 }
 
 void MachineView::showThatItIsBusy() {

@@ -54,7 +54,7 @@ public:
     bool hasPlaceForDishAt(stage::Point point) const;   // whether one lies there or not
     bool hasTrays() const { return looks_.takesTaps; }  // else its button stands for all of it
     bool isEntireMachineTouchable() const;              // a tap beside all buttons means no button
-    void selectFinalProduct(int place);                 // they answer a tap
+    void selectFinalProduct(int place, int hops = 1);   // they answer a tap
     void selectMachineButton(int index);
     void doAction();          // the chef has been there
     void showThatItIsBusy();  // and has to wait
@@ -98,7 +98,7 @@ private:
     void showPendingProducts();
     void showBurning();
     void alert(DoneBubble& bubble);
-    void pop(const std::shared_ptr<stage::DisplayObject>& item);
+    void pop(const std::shared_ptr<stage::DisplayObject>& item, int hops = 1);
     using Rings = std::vector<std::shared_ptr<reel::AnimList>>;
     void endRings(Rings& rings);
 

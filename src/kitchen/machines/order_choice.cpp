@@ -179,4 +179,13 @@ Products ProductFactory::createProductFromIngredients(const std::string& orderUI
     return products;
 }
 
+double ProductFactory::usualPrice() const {
+    double coins = 0, orders = 0;
+    for (const auto& [order, weight] : levelChoice().orders) {
+        for (const auto& dish : createProductFromIngredients(order, {})) coins += weight * dish->price();
+        orders += weight;
+    }
+    return orders > 0 ? coins / orders : 0;
+}
+
 }  // namespace kitchen

@@ -74,6 +74,7 @@ public:
     // An order with these ingredients: the dish, and what comes with it if anything does. Nothing when it can't be made of them.
     std::vector<std::unique_ptr<Product>> createProductFromIngredients(const std::string& orderUID,
                                                                        const std::vector<std::string>& ingredientUIDs) const;
+    double usualPrice() const;  // of an order, by the weights of the level
 
     std::vector<std::string> getProductAssets() const;  // all pictures that the dishes of this level can need
 

@@ -98,7 +98,7 @@ void PowerUpController::setupSpeechBubble(const content::PowerUpsVO& powerUp) {
     const frame::SystemContext& screen = context.systemContext;
     speechBubble_->x = (screen.gamePlayableWidth - speechBubble_->width()) / 2;
     speechBubble_->y = (screen.gamePlayableHeight - speechBubble_->height()) / 2 + down;
-    kitchen.view->fullScreenLayer->addChild(speechBubble_);
+    kitchen.view->checkLayer->addChild(speechBubble_);
     fadeInSpeechBubble();
 }
 
