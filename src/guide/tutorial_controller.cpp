@@ -43,7 +43,6 @@ void TutorialController::connect() {
 
 void TutorialController::contentReady() {
     endTutorial();
-    seen_.clear();
     pending_ = context_.metaData->all<TutorialSequenceVO>();
     std::erase_if(pending_, [this](const TutorialSequenceVO* sequence) {
         return context_.scalarUtil->getScalar(sequence->uid) == TutorialModel::TUT_SEQ_STATE_COMPLETED;
@@ -63,7 +62,7 @@ void TutorialController::sessionBegun() {
         const bool interrupted = state == TutorialModel::TUT_SEQ_STATE_STARTED || state == TutorialModel::TUT_SEQ_STATE_IN_PROGRESS;
         const bool waits = interrupted && !sequence->trigger.empty();
         if (waits) context_.scalarUtil->setScalar(sequence->uid, TutorialModel::TUT_SEQ_STATE_AVAILABLE, true);
-        if ((interrupted && !waits) || (sequence->toldAt.empty() && isDue(*sequence)))
+        if ((interrupted && !waits) || isDue(*sequence))
             return context_.scalarUtil->setScalar(sequence->uid, TutorialModel::TUT_SEQ_STATE_STARTED, true);
     }
 }
@@ -76,8 +75,6 @@ void TutorialController::scalarUpdated(const std::string&, const base::Value& ch
         sequenceChanged(*sequence);
     else if (const auto* const step = context_.metaData->find<TutorialStepVO>(uid))
         stepChanged(*step);
-    else if (isShowing() && std::ranges::any_of(seen_, [&](const TutorialSequenceVO* sequence) { return sequence->toldAt == uid; }))
-        missed_ = uid;
     else if (!isShowing() && !context_.stories->isShowing() && !context_.systemContext.logo)  // they speak in the same place
         lookForTrigger(uid);
 }
@@ -86,12 +83,9 @@ void TutorialController::lookForTrigger(const std::string& uid) {
     const auto names = [&](const std::string& trigger) {  // "1*tut_map_shown"
         return trigger.ends_with(uid) && (trigger.size() == uid.size() || trigger[trigger.size() - uid.size() - 1] == '*');
     };
-    for (const TutorialSequenceVO* const sequence : pending_) {
-        const bool wasSeen = sequence->toldAt == uid && seen_.erase(sequence) > 0;
-        if (!wasSeen && !(names(sequence->trigger) && isDue(*sequence))) continue;
-        if (wasSeen || sequence->toldAt.empty()) return context_.scalarUtil->setScalar(sequence->uid, TutorialModel::TUT_SEQ_STATE_STARTED);
-        seen_.insert(sequence);
-    }
+    const auto due =
+        std::ranges::find_if(pending_, [&](const TutorialSequenceVO* sequence) { return names(sequence->trigger) && isDue(*sequence); });
+    if (due != pending_.end()) context_.scalarUtil->setScalar((*due)->uid, TutorialModel::TUT_SEQ_STATE_STARTED);
 }
 
 void TutorialController::sequenceChanged(const TutorialSequenceVO& sequence) {
@@ -107,9 +101,7 @@ void TutorialController::sequenceChanged(const TutorialSequenceVO& sequence) {
         if (model_.tutorialSequence() != &sequence) return;
         context_.dispatcher->dispatchKeyEvent("tut_seq_ended");
         model_.endTutorialSequence();
-        const std::string missed = missed_;
         finish();
-        if (!missed.empty()) lookForTrigger(missed);
     }
 }
 
@@ -120,8 +112,8 @@ void TutorialController::stepChanged(const TutorialStepVO& step) {
         model_.startTutorialStep(step);
         view_.startTutorialStep(step);
     } else if (state == TutorialModel::TUT_STEP_STATE_COMPLETED) {
-        view_.endTutorialStep();
         model_.endTutorialStep();
+        view_.endTutorialStep(isEnding());
     }
 }
 
@@ -142,7 +134,6 @@ void TutorialController::breakOff() {
     const TutorialSequenceVO& sequence = *model_.tutorialSequence();
     model_.breakOff();
     finish();
-    if (!sequence.toldAt.empty()) seen_.insert(&sequence);
     context_.scalarUtil->setScalar(sequence.uid, TutorialModel::TUT_SEQ_STATE_AVAILABLE, true);
 }
 
@@ -161,7 +152,6 @@ void TutorialController::teachAgain(const TutorialSequenceVO& sequence) {
 void TutorialController::finish() {
     view_.endTutorialSequence();
     commands_ = nullptr;
-    missed_.clear();
 }
 
 }  // namespace guide

@@ -1,5 +1,4 @@
 #pragma once
-#include <set>
 #include <string>
 #include <vector>
 
@@ -54,9 +53,7 @@ private:
     TutorialModel model_;
     TutorialView view_;
     std::vector<const content::TutorialSequenceVO*> pending_;  // nobody has completed these yet
-    std::set<const content::TutorialSequenceVO*> seen_;        // in the rush, and are told later
     std::string place_;                                        // the view in which the lesson has begun
-    std::string missed_;                                       // what would have told one, had nobody else spoken: it comes right after
     base::Hold commands_;                                      // leave together, once the sequence has ended
     bool suspended_ = false;                                   // what is written now moves nothing on
 };

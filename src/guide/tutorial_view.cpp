@@ -140,10 +140,11 @@ void TutorialView::startTutorialStep(const content::TutorialStepVO& step) {
     });
 }
 
-void TutorialView::endTutorialStep() {
+void TutorialView::endTutorialStep(bool isLast) {
     animList_->clearAnims(true);
     step_ = nullptr;
     hide();
+    if (isLast) scrimLayer_->mouseEnabled = false;
     touchControl_.reset();
 }
 

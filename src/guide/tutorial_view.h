@@ -41,7 +41,7 @@ public:
 
     void startTutorialSequence();
     void startTutorialStep(const content::TutorialStepVO& step);
-    void endTutorialStep();
+    void endTutorialStep(bool isLast = false);  // after that one what lies below hears taps at once
     void endTutorialSequence();
     bool isThere() const;                                            // what the step points at
     bool handleItemClicked(const stage::DisplayObject& item) const;  // the tap is what the step wants

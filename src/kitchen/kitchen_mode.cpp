@@ -16,7 +16,6 @@
 #include "kitchen/hud/kitchen_hud.h"
 #include "kitchen/kitchen.h"
 #include "kitchen/kitchen_controller.h"
-#include "kitchen/rules/level_model.h"
 #include "kitchen/rules/power_up_controller.h"
 #include "kitchen/rules/twists.h"
 #include "reel/anim_control.h"
@@ -146,6 +145,10 @@ void KitchenModeSeat::showCustomersToCome() {
     kitchen_.hud->updateHudCustomerAmount(std::max(0, kitchen_.levelRow.limit - appeared_));
 }
 
+Closing KitchenModeSeat::closedBy() const {
+    return kitchen_.customers->customersAppearTotal() >= kitchen_.levelRow.limit ? Closing::guests : Closing::time;
+}
+
 bool KitchenModeSeat::isGameAlmostFinished() {
     return ranOutOfTime_ || (kitchen_.customers->customersAppearTotal() >= kitchen_.levelRow.limit && seatsUsed());
 }
@@ -178,9 +181,9 @@ void KitchenModeLose::showCounters() {
     if (isCustomerLimited_) kitchen_.hud->updateHudCustomerLimit(std::max(0, level.limitMax - kitchen_.customers->customersServed()));
 }
 
-bool KitchenModeLose::endReached() const {
-    return (isCustomerLimited_ && kitchen_.customers->customersServed() >= kitchen_.levelRow.limitMax) ||
-           kitchen_.customers->customersFailed() >= kitchen_.levelRow.limit;
+Closing KitchenModeLose::closedBy() const {
+    if (kitchen_.customers->customersFailed() >= kitchen_.levelRow.limit) return Closing::lostGuests;
+    return isCustomerLimited_ && kitchen_.customers->customersServed() >= kitchen_.levelRow.limitMax ? Closing::guests : Closing::time;
 }
 
 bool KitchenModeLose::isGameAlmostFinished() { return ranOutOfTime_ || (endReached() && seatsUsed()); }

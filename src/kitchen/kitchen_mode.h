@@ -5,6 +5,7 @@
 #include <string_view>
 
 #include "base/object.h"
+#include "kitchen/rules/level_model.h"
 #include "kitchen/rules/modifiers.h"
 
 namespace content {
@@ -31,7 +32,8 @@ public:
     virtual bool isGameAlmostFinished();  // asked each frame until it says yes: the door comes down part of the way,
     void onGameAlmostFinished();          // and whoever is on the way comes in, or turns round
     virtual bool updateGame();            // each frame; true: over
-    bool failedLevel() const;             // goals that are reached are won, also when time has run out
+    virtual Closing closedBy() const { return Closing::time; }
+    bool failedLevel() const;  // goals that are reached are won, also when time has run out
 
     std::int64_t gameCurrTime() const { return currentTime_; }  // milliseconds that were played
     std::int64_t gameTotalTime() const { return totalTime_ + extraTime_; }
@@ -68,6 +70,7 @@ public:
     KitchenModeSeat(Kitchen& kitchen, bool isTimed);
     bool isGameAlmostFinished() override;
     bool updateGame() override;
+    Closing closedBy() const override;
 
 private:
     int levelTotalTime() const override;
@@ -84,9 +87,10 @@ public:
     KitchenModeLose(Kitchen& kitchen, bool isCustomerLimited);
     bool isGameAlmostFinished() override;
     bool updateGame() override;
+    Closing closedBy() const override;
 
 private:
-    bool endReached() const;
+    bool endReached() const { return closedBy() != Closing::time; }
     void showCounters();
     void customerCame(int slot);
 

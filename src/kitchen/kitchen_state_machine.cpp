@@ -120,6 +120,7 @@ void KitchenStateMachine::endNormally() {
     kitchen_.end();
     kitchen_.view->slideDoor(Door::down);
     kitchen_.level->levelWon = !mode_->failedLevel();
+    kitchen_.level->closedBy = mode_->closedBy();
     playFinish();
 }
 

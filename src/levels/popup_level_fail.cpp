@@ -6,6 +6,14 @@
 #include "levels/skip_level.h"
 
 namespace levels {
+namespace {
+
+// A frame of the drawing, and what it says.
+const std::map<kitchen::Closing, std::pair<const char*, const char*>> closings{{kitchen::Closing::time, {"time", "s_fail_time"}},
+                                                                               {kitchen::Closing::guests, {"guests", "s_fail_guests"}},
+                                                                               {kitchen::Closing::lostGuests, {"lost", "s_fail_lost"}}};
+
+}  // namespace
 
 PopupLevelFail::PopupLevelFail(game::CorvaneContext& context) : Popup(context, {.id = "PopupLvlFail", .clip = "test_anim_lvl_failure"}) {
     buttons_ = {
@@ -31,7 +39,12 @@ void PopupLevelFail::initEveryTime() {
     const bool enoughCoins = kitchen.level->getCoinGoalAttained();  // then something else was missing
     setTextField("s_star_goal_fail", enoughCoins ? "s_star_goal_score" : "s_star_goal_fail");
     setupCoinLine("component_star_fail", "s_star_goal_fail", "txt_coin_goal", enoughCoins ? earned : needed);
-    setTextField("txt_earned", earned > 0 ? "s_fail_coins_stay" : "");
+    const auto [picture, why] = closings.at(kitchen.level->closedBy);
+    setFrame("why", picture);
+    setTextField("txt_why", why);
+    std::string rest = earned > 0 ? "s_fail_coins_stay" : "";
+    if (enoughCoins) rest = base::replaceFirst(text("s_last_chance_orders"), "{*amount*}", formatted(kitchen.level->ordersMissing()));
+    setTextField("txt_rest", rest);
 }
 
 void PopupLevelFail::tryAgain() {

@@ -3,7 +3,7 @@
 
 namespace levels {
 
-// The level is lost: how much was missing, and the ways on.
+// The level is lost: why, how much was missing, and the ways on.
 class PopupLevelFail : public screens::Popup<PopupLevelFail, PopupLevelEntry> {
 public:
     explicit PopupLevelFail(game::CorvaneContext& context);

@@ -83,6 +83,10 @@ TEST_F(TutorialTest, WhoTapsOnlyWhatItShowsServesABurgerAndWinsByDoingItAgain) {
         if (world().stories->isShowing()) world().stories->doAndroidFinishStory();
         taps.push_back(place);
     }
+    stage::Point next;
+    ASSERT_TRUE(findTap(next)) << "what hearts are for";
+    tap(next);
+    platform->step(500);
     ASSERT_EQ(values().getPlayerScalar("tut_seq_coins"), TutorialModel::TUT_SEQ_STATE_COMPLETED);
     EXPECT_EQ(values().getPlayerScalar("tut_customer_served_cust_anna"), 1);
 
@@ -91,7 +95,7 @@ TEST_F(TutorialTest, WhoTapsOnlyWhatItShowsServesABurgerAndWinsByDoingItAgain) {
         for (std::size_t i = 2; i < taps.size(); ++i) {
             tap(taps[i]);
             platform->step(i == 2 ? 6000 : 1500);
-            if (stage::Point next; showing() && findTap(next)) tap(next);  // he also learns what hearts are for
+            if (showing() && findTap(next)) tap(next);  // a guest may leave a gem
         }
     }
     EXPECT_EQ(values().getPlayerScalar("tut_level_won_land001_lvl0001"), 1);
@@ -189,12 +193,11 @@ TEST_P(QuickFingersTest, WhoGoesOnBeforeTheLessonSaysSoHasServed) {
     EXPECT_EQ(values().getPlayerScalar("tut_customer_served_cust_anna"), 1);
 }
 
-TEST_P(QuickFingersTest, WhoHasReadTheLessonsOnTheCardOfALevelCooks) {
+TEST_P(QuickFingersTest, WhoHasReadTheLessonOnTheCardOfALevelCooks) {
     learns = false;
     start();
-    for (const char* const lesson : {"tut_seq_boost", "tut_seq_heart_gem"})
-        world().tutorials->teachAgain(world().metaData->get<content::TutorialSequenceVO>(lesson));
-    for (const char* const has : {"pu_patience", "tut_doober_collected_pu_heart_gem"}) values().setPlayerScalar(has, 1);
+    world().tutorials->teachAgain(world().metaData->get<content::TutorialSequenceVO>("tut_seq_boost"));
+    values().setPlayerScalar("pu_patience", 1);
     values().setPlayerScalar("land001_lvl0004", map::Locations::STATUS_UNLOCKED);
     world().mapLocations->setLevel("land001_lvl0004");
     levels::PopupLevelStart::show(world());
@@ -202,12 +205,8 @@ TEST_P(QuickFingersTest, WhoHasReadTheLessonsOnTheCardOfALevelCooks) {
     ASSERT_TRUE(findTap(next));
     platform->step(2000);
     tapAll({next, placeOf("s_levelstart_play")});
-    platform->step(2000);
-    ASSERT_TRUE(findTap(next, 1)) << "the other lesson";
-    tap(next);
-    platform->step(500);
-    tap(placeOf("s_levelstart_play"));
-    EXPECT_TRUE(wait("kitchen_init_complete"));
+    platform->step(5000);
+    EXPECT_EQ(count("kitchen_init_complete"), 1);
 }
 
 struct TappingTwiceTest : TutorialTest, testing::WithParamInterface<int> {};
@@ -237,10 +236,10 @@ struct CardLessonTest : TutorialTest {
     void getReady() {
         learns = false;
         start();
-        world().tutorials->teachAgain(world().metaData->get<content::TutorialSequenceVO>("tut_seq_boost_stove"));
-        values().setPlayerScalar("pu_quick_stove", 1);
-        values().setPlayerScalar("land001_lvl0006", map::Locations::STATUS_UNLOCKED);
-        world().mapLocations->setLevel("land001_lvl0006");
+        world().tutorials->teachAgain(world().metaData->get<content::TutorialSequenceVO>("tut_seq_boost"));
+        values().setPlayerScalar("pu_patience", 1);
+        values().setPlayerScalar("land001_lvl0004", map::Locations::STATUS_UNLOCKED);
+        world().mapLocations->setLevel("land001_lvl0004");
     }
     void show(std::int64_t wait = 400) {
         levels::PopupLevelStart::show(world());
@@ -280,27 +279,6 @@ TEST_F(CardLessonTest, WhoTapsTheStoreAsTheCardComesHasTheStoreAndLearnsAnotherT
     store::PopupStore::getInstance(world()).close();
     show();
     EXPECT_TRUE(showing());
-}
-
-TEST_F(TutorialTest, WhoFoundAHeartGemLearnsWhatTicketsAreAllTheSame) {
-    learns = false;
-    start();
-    const char* const lessons[] = {"tut_seq_heart_gem", "tut_seq_tickets"};
-    for (const char* const lesson : lessons) world().tutorials->teachAgain(world().metaData->get<content::TutorialSequenceVO>(lesson));
-    for (const char* const has : {"ps_special_tokens", "tut_doober_collected_pu_heart_gem"}) values().setPlayerScalar(has, 1);
-    values().setPlayerScalar("highest_level", 5);
-    for (const char* const level : {"land001_lvl0005", "land001_lvl0006"}) {
-        values().setPlayerScalar(level, map::Locations::STATUS_UNLOCKED);
-        world().mapLocations->setLevel(level);
-        levels::PopupLevelStart::show(world());
-        stage::Point next;
-        ASSERT_TRUE(findTap(next, 3));
-        tap(next);
-        platform->step(1000);
-        EXPECT_FALSE(showing()) << "one is enough";
-        levels::PopupLevelStart::getInstance(world()).close();
-    }
-    for (const char* const lesson : lessons) EXPECT_EQ(values().getPlayerScalar(lesson), TutorialModel::TUT_SEQ_STATE_COMPLETED) << lesson;
 }
 
 TEST_F(TutorialTest, OnASlowPhoneTheNextLessonComesThoughTheFirstIsJustEndingAndSoDoesAStory) {
@@ -354,7 +332,7 @@ struct TutorialStepsTest : TutorialTest {
                                  {"uid": "tut_seq_counted", "trigger": "1*tut_counted", "step": ["tut_numbers"]},
                                  {"uid": "tut_seq_two", "trigger": "1*tut_two", "step": ["tut_last", "tut_pays"]},
                                  {"uid": "tut_seq_short", "trigger": "1*tut_short", "step": ["tut_last"]},
-                                 {"uid": "tut_seq_later", "trigger": "1*tut_rush", "told_at": "tut_calm", "step": ["tut_last"]}],
+                                 {"uid": "tut_seq_other", "trigger": "1*tut_other", "step": ["tut_last"]}],
             "TutorialStep": [
                 {"uid": "tut_pays", "speech_text": "Hello", "next_btn": "Next", "start_reward": ["5*ps_hardCash"], "end_reward": ["2*ps_hardCash"]},
                 {"uid": "tut_late", "highlight_object": "nobody", "click_object": "nobody", "end_reward": ["10*ps_hardCash"]},
@@ -520,11 +498,10 @@ TEST_F(TutorialStepsTest, NobodyGoesOnWhoCantHaveReadIt) {
 }
 
 TEST_F(TutorialStepsTest, AStepThatTwoLessonsSharePaysInBoth) {
-    tell("tut_short");
-    pressNext();
-    tell("tut_rush");
-    tell("tut_calm");
-    pressNext();
+    for (const char* const lesson : {"tut_short", "tut_other"}) {
+        tell(lesson);
+        pressNext();
+    }
     EXPECT_EQ(earned(), 200);
 }
 
@@ -667,33 +644,6 @@ TEST_F(TutorialStepsTest, WhoHasAnsweredALessonPausesTheLevelAtOnceAlsoWithTheOt
         tap(middleOf(*byName("s_pause_resume", platform->stage.get())));
         platform->step(1000);
     }
-}
-
-TEST_F(TutorialStepsTest, WhatIsSeenInTheRushIsToldLaterAndOnlyToThoseWhoSawIt) {
-    tell("tut_calm");
-    EXPECT_FALSE(showing());
-    tell("tut_rush");
-    EXPECT_FALSE(showing());
-    values().setPlayerScalar("tut_rush", 0);
-    tell("tut_calm");
-    EXPECT_TRUE(showing());
-    pressNext();
-    tell("tut_rush");
-    tell("tut_calm");
-    EXPECT_FALSE(showing()) << "once is enough";
-}
-
-TEST_F(TutorialStepsTest, TwoLessonsOfOneCalmMomentComeOneAfterTheOther) {
-    tell("tut_rush");
-    tell("tut_two");
-    tell("tut_calm");
-    pressNext();
-    pressNext();
-    const double other = earned();
-    EXPECT_TRUE(showing());
-    pressNext();
-    EXPECT_FALSE(showing());
-    EXPECT_EQ(earned(), other);
 }
 
 TEST_F(TutorialStepsTest, WhoLeavesTheKitchenLeavesItsLesson) {
@@ -865,6 +815,21 @@ TEST_F(KitchenLessonTest, WhoHasNoHandForWhatALessonShowsSeesThat) {
     platform->step(34);  // the lesson ends
     for (int frame = 0; frame < 500 && kitchen().avatar->isAvatarBusy(); ++frame) platform->step(17);
     EXPECT_TRUE(clips::FindChild::byName("img_check_dropped", &stage()));
+}
+
+TEST_F(KitchenLessonTest, AGemIsTaughtWhereItLies) {
+    enterAlone("land001_lvl0002");
+    for (const int seat : {0, 1}) kitchen().customers->makeCustomer(true, {}, seat == 0 ? "cust_anna" : "cust_ben");
+    platform->step(5000);
+    forget("tut_seq_heart_gem");
+    values().setPlayerScalar("tut_seq_coins", TutorialModel::TUT_SEQ_STATE_COMPLETED);
+    kitchen().lootDrops->dropRewards({"1*pu_heart_gem"}, 1);
+    platform->step(10000);  // it waits for him
+    ASSERT_TRUE(world().tutorials->isShowing());
+    tap(middleOf("d_heart_gem"));
+    platform->step(500);
+    EXPECT_FALSE(world().tutorials->isShowing());
+    EXPECT_EQ(kitchen().lootDrops->getAmount("pu_heart_gem"), 1);
 }
 
 }  // namespace

@@ -529,6 +529,27 @@ TEST_F(LevelPopupsTest, TheEndOfALandIsToldBeforeItsGate) {
     EXPECT_TRUE(popup<map::PopupTollGate>().isVisible());
 }
 
+TEST_F(LevelPopupsTest, ADefeatSaysWhatEndedTheLevelAndWhatIsMissing) {
+    const auto says = [this](const char* field) {
+        return clips::FindChild::byName<stage::TextField>(field, platform->stage.get())->text();
+    };
+    for (const auto& [level, why] :
+         {std::pair{"land001_lvl0003", "s_fail_time"}, {"land002_lvl0009", "s_fail_guests"}, {"land001_lvl0006", "s_fail_lost"}}) {
+        debug::jumpToLevel(world(), level);
+        for (int second = 0; second < 600 && !popup<PopupLevelFail>().isVisible(); ++second) {  // he serves nobody
+            platform->step(1000);
+            tap<PopupLastChance>("btn_close", 0);
+        }
+        ASSERT_TRUE(popup<PopupLevelFail>().isVisible()) << level;
+        EXPECT_EQ(says("txt_why"), world().metaData->getStringValue(why)) << level;
+        popup<PopupLevelFail>().close();
+    }
+    debug::jumpToLevel(world(), "land001_lvl0005");
+    ASSERT_TRUE(wait(PopupLevelGoals::EVT_POPUP_DONE));
+    end(won);
+    EXPECT_EQ(says("txt_rest"), "Orders missing: 3") << "he has the coins";
+}
+
 TEST_F(LevelPopupsTest, AfterADefeatThePlayerTriesAgainOrFindsTheStartPopup) {
     play();
     const double energy = has("ps_supplies");

@@ -11,13 +11,11 @@ struct TutorialSequenceVO : BaseVO {
     std::vector<std::string> step;
     std::string trigger;                  // starts when this requirement comes to hold; "": only at the start of the game
     std::vector<std::string> unlockCost;  // requirements beside it
-    std::string toldAt;                   // what it is about is seen in the rush: it waits until this value is written
 
     void init(const RowData& row) override {
         row.read("step", step);
         row.read("trigger", trigger);
         row.read("unlock_cost", unlockCost);
-        row.read("told_at", toldAt);
     }
 };
 

@@ -83,11 +83,12 @@ void KitchenDoober::show(stage::Point location) {
     sprite_->x = std::trunc(place.x + dooberVO_.spawnOffset.x);
     sprite_->y = std::trunc(place.y + dooberVO_.spawnOffset.y);
 
+    std::shared_ptr<stage::Container> holder = sprite_;  // bears the name of the row: lessons point at it
     const auto addClip = [&](const std::string& id) {
         const auto clip = context.uiFactory->getNewMovieClip(id);
         if (!clip) return clip;
         clip->scaleX = clip->scaleY = content::Scaling::getUIScale(context.systemContext);
-        sprite_->addChild(clip);
+        holder->addChild(clip);
         return clip;
     };
     if (dooberVO_.showCloud) {
@@ -95,11 +96,12 @@ void KitchenDoober::show(stage::Point location) {
         constexpr double beside = 200;
         if (kitchen_.view->layerCustomers->childByName(name)) sprite_->x += beside;  // there is another one
         sprite_->name = name;
+        holder = clips::RecyclableSprite::make(sprite_.get(), dooberVO_.uid);
         if (const auto cloud = addClip("doober_cloud")) centre(*cloud);
     }
     const std::string image = bestImage(dooberVO_.dooberImages);
     if (!context.metaData->find<content::AssetsVO>(image)) return void(addClip(image));
-    const auto picture = clips::RecyclableBitmap::makeScaled(context, image, sprite_.get());
+    const auto picture = clips::RecyclableBitmap::makeScaled(context, image, holder.get());
     centre(*picture);
     constexpr double margin = 16;  // what the last guest leaves lies near the edge of the screen
     sprite_->x = std::min(sprite_->x, std::trunc(context.systemContext.gamePlayableWidth - picture->width() / 2 - margin));

@@ -106,6 +106,7 @@ void LootDropController::drop(const content::DooberVO& row, int slot, std::int32
     const stage::Point place = kitchen.customers->getCustomerDooberCoordinate(slot);
     drops_.push_back({touchData, std::make_shared<KitchenDoober>(kitchen, row, touchData, place)});
     collectLater(drops_.back(), row);
+    if (context.worlds->isNormalWorld()) context.scalarUtil->setTutScalar("tut_doober_dropped_" + row.scalar, 1);
 }
 
 void LootDropController::collectLater(Drop& drop, const content::DooberVO& row) {

@@ -26,6 +26,9 @@ public:
 };
 std::vector<OrderGoal> orderGoalsOf(const content::LevelsVO& level, const content::MetaData& metaData);
 
+// What ends a level: its time is up, all its guests have come, or too many have left in anger.
+enum class Closing { time, guests, lostGuests };
+
 // What the level wants and how far the player is: coins, stars, order goals, the chain of coins that are picked up one after the other.
 // Nothing that is asked here changes anything. How it ends is `settlement.h`.
 class LevelController : public IKitchenObjectController {
@@ -36,7 +39,8 @@ public:
     void init(reel::AnimList& animList) override;
     void destroy() override;
 
-    bool levelWon = false;    // set when the level is over. Before that there are no stars
+    bool levelWon = false;  // set when the level is over. Before that there are no stars
+    Closing closedBy = Closing::time;
     bool isNewLevel = false;  // it had no star until now
     bool isNewBest = false;   // more coins than any time before
     bool getLevelEnded() const { return ended_; }
