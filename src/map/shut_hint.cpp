@@ -50,7 +50,7 @@ void showHint(game::CorvaneContext& context, const stage::Container& stop, const
     hint->name = name;
     hint->gotoAndStop(picture);
     hint->mouseEnabled = hint->mouseChildren = false;
-    context.viewMaster->setTextField("txt_label", words, hint.get());
+    context.viewMaster->setTextField("txt_label", words, hint.get(), true);
     constexpr double panel = 1024, rises = 12, arrow = 74;
     const double room = hint->width() / 2 + (context.mobileVersion ? 0 : arrow);  // the web's arrows stand at both edges
     hint->x = std::clamp(stop.x, room, panel - room);
