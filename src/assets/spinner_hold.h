@@ -23,7 +23,11 @@ public:
     SpinnerHold& operator=(const SpinnerHold&) = delete;
 
     template <class Context>
-    void show(const Context& context, const Options& options = {}) {
+    void show(const Context& context) {
+        show(context, Options{});
+    }
+    template <class Context>
+    void show(const Context& context, const Options& options) {
         constexpr std::int64_t untilCross = 1000;
         platform::Timers& timers = *context.platform->timers;
         if (!hold_) hold_ = context.assetGroups->showSpinner(options.spinner);
