@@ -826,7 +826,7 @@ TEST_F(KitchenLessonTest, AGemIsTaughtWhereItLies) {
     kitchen().lootDrops->dropRewards({"1*pu_heart_gem"}, 1);
     platform->step(10000);  // it waits for him
     ASSERT_TRUE(world().tutorials->isShowing());
-    tap(middleOf("d_heart_gem"));
+    tap(middleOf("img_heart_gem"));
     platform->step(500);
     EXPECT_FALSE(world().tutorials->isShowing());
     EXPECT_EQ(kitchen().lootDrops->getAmount("pu_heart_gem"), 1);

@@ -83,7 +83,8 @@ void KitchenDoober::show(stage::Point location) {
     sprite_->x = std::trunc(place.x + dooberVO_.spawnOffset.x);
     sprite_->y = std::trunc(place.y + dooberVO_.spawnOffset.y);
 
-    std::shared_ptr<stage::Container> holder = sprite_;  // bears the name of the row: lessons point at it
+    const std::string image = bestImage(dooberVO_.dooberImages);
+    std::shared_ptr<stage::Container> holder = sprite_;
     const auto addClip = [&](const std::string& id) {
         const auto clip = context.uiFactory->getNewMovieClip(id);
         if (!clip) return clip;
@@ -96,10 +97,9 @@ void KitchenDoober::show(stage::Point location) {
         constexpr double beside = 200;
         if (kitchen_.view->layerCustomers->childByName(name)) sprite_->x += beside;  // there is another one
         sprite_->name = name;
-        holder = clips::RecyclableSprite::make(sprite_.get(), dooberVO_.uid);
+        holder = clips::RecyclableSprite::make(sprite_.get(), image);  // lessons point at it
         if (const auto cloud = addClip("doober_cloud")) centre(*cloud);
     }
-    const std::string image = bestImage(dooberVO_.dooberImages);
     if (!context.metaData->find<content::AssetsVO>(image)) return void(addClip(image));
     const auto picture = clips::RecyclableBitmap::makeScaled(context, image, holder.get());
     centre(*picture);
