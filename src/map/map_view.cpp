@@ -74,15 +74,16 @@ void MapView::loaded() {
     context_.resetting = false;
     if (context_.worlds->isNormalWorld() || context_.mapLocations->specialLocation.isSpecialLandActive())
         context_.mapEvents->suggest(base::on<&Locations::lookForUnlocks>(context_.mapLocations));
-    context_.systemContext.assetLoader->unpack({"popup_lvl_start", "popup_settings", "popup_landnav"});  // one tap away
     context_.dispatcher->dispatchKeyEvent("map_shown");
     if (context_.worlds->isNormalWorld()) context_.scalarUtil->setTutScalar("tut_map_shown", 1);
     greet();
 }
 
+// Once the title has gone: the map waits for none of this.
 void MapView::greet() {
-    if (isShowing() && !context_.systemContext.logo && !std::exchange(greeted_, true))
-        context_.dispatcher->dispatchKeyEvent("show_initial_popups");
+    if (!isShowing() || context_.systemContext.logo) return;
+    context_.systemContext.assetLoader->unpack({"popup_lvl_start", "popup_settings", "popup_landnav"});  // one tap away
+    if (!std::exchange(greeted_, true)) context_.dispatcher->dispatchKeyEvent("show_initial_popups");
 }
 
 // The first thing to see to.
