@@ -33,8 +33,7 @@ void leadToFeasts(game::CorvaneContext& game) { game.mapView->switchWorld(game.m
 
 }  // namespace
 
-PopupComingSoon::PopupComingSoon(game::CorvaneContext& context)
-    : Popup(context, {.id = "lastLevelPopup", .clip = "popup_map_lastLevel"}) {
+PopupComingSoon::PopupComingSoon(game::CorvaneContext& context) : Popup(context, {.id = "lastLevelPopup", .clip = "popup_map_lastLevel"}) {
     const auto leaveFor = [this](void (*show)(game::CorvaneContext&)) {
         return [this, show] { slideOutThenClose([&context = context_, show] { show(context); }); };
     };
