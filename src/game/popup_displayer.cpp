@@ -59,8 +59,11 @@ bool newPayerDeal(const World& world) { return world.room<store::Sales>().hasNew
 bool rateGame(const World& world) {
     return world.nativeShell->appStore && hasReached(world, "c_rate_game_level", 17) && !isLearning(world);
 }
-bool gachaMachine(const World& world) { return world.room<store::GachaMachineController>().ableToShowGachaHUDButton(); }
-bool serverShowsMachine(const World& world) { return world.room<store::GachaMachineController>().getGachaMachinePopupShown(); }
+// The server says when: who has no free turn comes by himself.
+bool gachaMachine(const World& world) {
+    const store::GachaMachineController& machine = world.room<store::GachaMachineController>();
+    return machine.ableToShowGachaHUDButton() && machine.getGachaMachinePopupShown();
+}
 bool announcement(const World& world) {
     screens::MultiPurposePopupModel& model = world.room<screens::MultiPurposePopupModel>();
     return model.canPopupBeShown(model.getMultiPurposeShownItem());
@@ -88,7 +91,6 @@ constexpr Offer offers[] = {
     {.kind = "popup_gacha_machine",
      .popup = "PopupGachaMachineMain",
      .isDue = gachaMachine,
-     .greets = serverShowsMachine,
      .record = "gacha_on_load",
      .action = "modal_shown"},
     {.kind = "popup_disable_ads", .popup = "PopupDisableAds", .isDue = disableAds},

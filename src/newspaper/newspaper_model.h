@@ -23,7 +23,7 @@ public:
     void connect();
 
     bool canPopupBeShown() const;
-    bool hasShownInSession = false;  // it comes by itself once
+    bool hasShownInSession = false;
 
     const content::NewspaperTipsVO* getTipAndTricksItem() const;  // any of them; null without
 

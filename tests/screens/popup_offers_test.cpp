@@ -64,25 +64,6 @@ struct PopupOffersTest : ScreensTest {
     }
 };
 
-TEST_F(PopupOffersTest, ThePrizeMachineComesWhenTheServerAsksOrAfterAWinAndOnlyOnce) {
-    read(R"("Constants": [{"uid": "c_gacha_flag", "value": "true"}])");
-    views.game.highestLevel = [] { return 20; };
-    PopupController controller(game);
-    game.addRoom(controller);
-    game::PopupDisplayer displayer(game);
-    displayer.connect();
-    controller.popups["PopupGachaMachineMain"] = {"machine", [this](const base::Value&) { came.push_back("machine"); }};
-    const auto after = [&](const char* what) {
-        what == std::string_view("start") ? game.dispatcher->dispatchKeyEvent("show_initial_popups") : values.setPlayerScalar(what, 1);
-        platform->step(100);
-        return came.size();
-    };
-    EXPECT_EQ(after("start"), 0U);
-    EXPECT_EQ(after("tut_level_fail"), 0U);
-    EXPECT_EQ(after("tut_level_won"), 1U);
-    EXPECT_EQ(after("tut_level_won"), 1U);
-}
-
 TEST_F(PopupOffersTest, ComeInTheOrderOfTheContentAndOnlyOnce) {
     const auto row = [](const char* kind, const char* priority, bool now = true) {
         return std::string(R"({"uid": ")") + kind + R"(", "priority": ")" + priority + R"(", "start_date": "01/01/2019", "end_date": )" +

@@ -221,6 +221,20 @@ TEST_F(GachaTest, TheFreeTurnOfTheDayGreetsThePlayerAndNobodyIsAskedToPay) {
     }
 }
 
+TEST_F(GachaTest, WhoGetsToItsLevelIsOfferedHisFreeTurnOnce) {
+    world().mapLocations->setHighestLevel(4);
+    startAgain();
+    EXPECT_FALSE(popup().isOpen());
+    world().mapLocations->setHighestLevel(5);
+    for (const bool comes : {true, false}) {
+        values().setPlayerScalar("tut_level_won", 1);
+        platform->step(5000);
+        EXPECT_EQ(popup().isOpen(), comes);
+        popup().close();
+        platform->step(1000);
+    }
+}
+
 TEST_F(GachaTest, KilledWhileItRollsThePrizeIsThereAtTheNextStart) {
     open();
     playFreeTurn();
