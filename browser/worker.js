@@ -51,8 +51,9 @@ async function bringPack(shelf, {address, files}, old) {
 // What he has seen of other files he sees in this version, too, if the host gives it. Without his language he would play in English.
 async function bringSeen(shelf, files) {
   const kept = (await shelf.keys()).map(({url}) => url).join(), isText = ({name}) => name.startsWith('strings_');
-  const isOwn = ({name}) => navigator.languages.some(one => name.startsWith(`strings_${one.slice(0, 2).toLowerCase()}_`));
-  const seen = files.filter(file => (kept.includes(`/${file.name}.`) || isOwn(file)) && !kept.includes(file.address));
+  const textsIn = language => files.find(({name}) => name.startsWith(`strings_${language.slice(0, 2).toLowerCase()}_`));
+  const own = textsIn(navigator.languages.find(one => /^en/i.test(one) || textsIn(one)) ?? 'en');  // the English ones have come already
+  const seen = files.filter(file => (kept.includes(`/${file.name}.`) || file === own) && !kept.includes(file.address));
   for (const file of seen.filter(isText)) await bring(file.address, [file]);
   for (const file of seen)
     if (waiting.size || !isText(file) && !await bring(file.address, [file]).catch(() => null)) return;

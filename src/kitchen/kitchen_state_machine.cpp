@@ -84,6 +84,7 @@ bool KitchenStateMachine::tellLessons() {
 
 void KitchenStateMachine::run() {
     if (kitchen_.view->door() != Door::partial && mode_->isGameAlmostFinished()) {
+        kitchen_.level->closedBy = mode_->closedBy();  // whoever leaves from now on changes nothing
         kitchen_.twists->triggerTwist("level_ending", shared_from_this());
         kitchen_.view->slideDoor(Door::partial);
         kitchen_.view->showLastOrders();
@@ -118,9 +119,9 @@ void KitchenStateMachine::endNormally() {
     if (context_.tutorials->isShowing()) return tryAgain(base::on<&KitchenStateMachine::endNormally>(this));
     endTime_ = time();
     kitchen_.end();
+    if (kitchen_.view->door() != Door::partial) kitchen_.level->closedBy = mode_->closedBy();
     kitchen_.view->slideDoor(Door::down);
     kitchen_.level->levelWon = !mode_->failedLevel();
-    kitchen_.level->closedBy = mode_->closedBy();
     playFinish();
 }
 

@@ -36,6 +36,7 @@ const content::PowerUpsVO& PopupLastChance::guests() const { return context_.met
 
 void PopupLastChance::initEveryTime() {
     price_ = content::priceNow(context_, guests());
+    coinsToCome_ = askCoinsToCome();
     setIcon("img_container", guests().image);
     store::showPrice(context_, fetchImgCont(nullptr, "s_buy_now"), ScalarUtil::splitScalarString(price_));
     std::vector<Slot> results = goals();
@@ -60,7 +61,7 @@ std::string PopupLastChance::missing() const {
 }
 
 // What they bring, going by those who have eaten today. When nobody has, the menu tells.
-double PopupLastChance::coinsToCome() const {
+double PopupLastChance::askCoinsToCome() const {
     const kitchen::Kitchen& kitchen = *context_.kitchenController->kitchen();
     const double served = kitchen.customers->customersServed(), paid = kitchen.lootDrops->getAmount("ps_softCash");
     return std::floor(guests().bonusAmt * (served > 0 ? paid / served : kitchen.products->usualPrice()));
@@ -69,7 +70,7 @@ double PopupLastChance::coinsToCome() const {
 // Nobody should pay for guests who can't.
 bool PopupLastChance::maySave() const {
     const kitchen::LevelController& result = *context_.kitchenController->kitchen()->level;
-    return coinsToCome() >= result.coinsMissing() && guests().bonusAmt >= result.ordersMissing();
+    return coinsToCome_ >= result.coinsMissing() && guests().bonusAmt >= result.ordersMissing();
 }
 
 // Who has the coins already lacks something else.
@@ -80,7 +81,7 @@ std::string PopupLastChance::worth() const {
                               : maySave()                                ? "s_last_chance_worth"
                                                                          : "s_last_chance_little";
     return base::replaceFirst(base::replaceFirst(text(words), "{*guests*}", formatted(guests().bonusAmt)), "{*coins*}",
-                              formatted(coinsToCome()));
+                              formatted(coinsToCome_));
 }
 
 // In place of the kitchen's own display.

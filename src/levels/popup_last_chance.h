@@ -17,7 +17,7 @@ private:
     void initEveryTime() override;
     void removeConnections() override { pause_ = nullptr; }
     std::string missing() const;  // "Coins missing: 139"
-    double coinsToCome() const;
+    double askCoinsToCome() const;
     bool maySave() const;
     std::string worth() const;  // "4 guests usually bring 60 coins here."
     bool showsMoney() const;
@@ -30,7 +30,8 @@ private:
 
     base::Hold pause_;
     base::Once<bool> answered_;
-    std::string price_;  // "3*ps_hardCash"; this and the next one are from when it opened
+    std::string price_;  // "3*ps_hardCash"; this and the next two are from when it opened
+    double coinsToCome_ = 0;
     bool affordable_ = false;
 };
 

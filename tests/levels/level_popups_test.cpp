@@ -26,6 +26,7 @@
 #include "kitchen/customers/loot_drops.h"
 #include "kitchen/kitchen.h"
 #include "kitchen/kitchen_controller.h"
+#include "kitchen/kitchen_view.h"
 #include "kitchen/machines/machine_controller.h"
 #include "kitchen/machines/product_factory.h"
 #include "kitchen/rules/level_model.h"
@@ -437,6 +438,7 @@ TEST_F(LevelPopupsTest, TheLastChanceTellsWhatItsGuestsAreWorth) {
         platform->step(17);
     }
     ASSERT_EQ(guests.customersServed(), 2);
+    const base::Hold nobodyElseIsServed = controller().pause();
     expectWords(39, "s_last_chance_little", "78");
     expectWords(40, "s_last_chance_worth", "80");
     expectWords(won, "s_last_chance_desc");  // he lacks something else
@@ -527,6 +529,22 @@ TEST_F(LevelPopupsTest, TheEndOfALandIsToldBeforeItsGate) {
     world().stories->doAndroidFinishStory();
     platform->step(5000);
     EXPECT_TRUE(popup<map::PopupTollGate>().isVisible());
+}
+
+TEST_F(LevelPopupsTest, WhoLeavesOnceTimeIsUpHasNotEndedTheLevel) {
+    debug::jumpToLevel(world(), "land001_lvl0008");
+    for (int tenths = 0; tenths < 3000 && !popup<PopupLevelFail>().isVisible(); ++tenths) {
+        platform->step(100);
+        tap<PopupLastChance>("btn_close", 0);
+        const kitchen::Kitchen* const kitchen = world().kitchenController->kitchen();
+        if (!kitchen || !kitchen->view) continue;
+        const bool timeIsUp = kitchen->view->door() == kitchen::KitchenView::Door::partial;
+        for (const auto& guest : kitchen->customers->getCustomerModels())
+            if (guest && guest->isWaiting()) guest->setCustomerPatience(timeIsUp ? 0.01 : 1000, !timeIsUp);
+    }
+    ASSERT_TRUE(popup<PopupLevelFail>().isVisible());
+    EXPECT_EQ(clips::FindChild::byName<stage::TextField>("txt_why", platform->stage.get())->text(),
+              world().metaData->getStringValue("s_fail_time"));
 }
 
 TEST_F(LevelPopupsTest, ADefeatSaysWhatEndedTheLevelAndWhatIsMissing) {
@@ -748,7 +766,7 @@ TEST_F(LevelPopupsTest, WhoeverCantPayToPassGetsToTheMapAllTheSame) {
 TEST_F(LevelPopupsTest, TheStoreComesAfterSomeLevelsAndOnceAlsoWhenSomebodyAsksForIt) {
     world().metaData->read({content::Patch::read("test", R"({"content": {"objects": {"Constants": [
         {"uid": "c_levels_to_show_bazaar_success", "value": "6"}, {"uid": "c_levels_to_show_bazaar_fail", "value": "3"},
-        {"uid": "c_gacha_flag", "value": "false"}]}}})")});
+        {"uid": "c_gacha_flag", "value": "false"}, {"uid": "c_newspaper_flag", "value": "false"}]}}})")});
     const auto storesAfter = [this](const char* level, bool won, const char* button) {
         debug::jumpToLevel(world(), level);
         EXPECT_TRUE(wait(PopupLevelGoals::EVT_POPUP_DONE));

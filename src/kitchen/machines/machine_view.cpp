@@ -154,7 +154,12 @@ stage::Point MachineView::getCheckmarkFinalProductPos(int place) const {
     return product.toGlobal({area.x + area.width / 2, area.y + area.height / 2});
 }
 
-void MachineView::selectFinalProduct(int place, int hops) { pop(finalProducts_[place], hops); }
+void MachineView::selectFinalProduct(int place, int hops) { pop(placeOf(static_cast<std::size_t>(place)), hops); }
+
+// Those that have none of their own lie on the last one.
+const std::shared_ptr<stage::Container>& MachineView::placeOf(std::size_t dish) const {
+    return finalProducts_[std::min(dish, finalProducts_.size() - 1)];
+}
 
 void MachineView::selectMachineButton(int index) {
     if (buttons_[index].isIngredient()) pop(buttons_[index].displayObj());
@@ -329,7 +334,7 @@ void MachineView::showFinalProducts() {
         const auto clip = products[i] ? kitchen_.context.uiFactory->getNewMovieClip("component_bubble_done") : nullptr;
         if (!clip) continue;
         clip->scaleX = clip->scaleY = content::Scaling::getUIScale(kitchen_.context.systemContext);
-        finalProducts_[std::min(i, finalProducts_.size() - 1)]->addChild(clip);
+        placeOf(i)->addChild(clip);
         auto* const badge = static_cast<stage::Container*>(clips::ViewUtils::showChild(clip.get(), "portions", portions > 1));
         clips::ViewUtils::setText(kitchen_.context.systemContext, badge, "txt_portions", std::to_string(portions));
         const auto picture = clips::RecyclableBitmap::make("", nullptr, nullptr);

@@ -101,6 +101,7 @@ private:
     void pop(const std::shared_ptr<stage::DisplayObject>& item, int hops = 1);
     using Rings = std::vector<std::shared_ptr<reel::AnimList>>;
     void endRings(Rings& rings);
+    const std::shared_ptr<stage::Container>& placeOf(std::size_t dish) const;
 
     Kitchen& kitchen_;
     AbstractMachine& machine_;
