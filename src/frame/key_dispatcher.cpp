@@ -31,7 +31,7 @@ void KeyDispatcher::removeKeyListener(std::string_view key, const Listener& list
 }
 
 void KeyDispatcher::dispatchKeyEvent(std::string_view key, const base::Value& value) {
-    if (key.empty()) return;
+    if (key.empty() || silent_) return;
     if (witness) witness(key);
     const auto found = lists_.find(key);
     if (found == lists_.end()) return;

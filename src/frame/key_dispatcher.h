@@ -28,6 +28,7 @@ public:
     }  // hears only the next one, and may ask again then
     void removeKeyListener(std::string_view key, const Listener& listener);
     void dispatchKeyEvent(std::string_view key, const base::Value& value = {});
+    void fallSilent() { silent_ = true; }  // the program ends, and so do its listeners, one by one
 
     bool hasKeyListener(std::string_view key) const;
     std::size_t listenerCount() const;
@@ -53,7 +54,7 @@ private:
     std::map<std::string, std::vector<std::shared_ptr<Entry>>, std::less<>> lists_;
     int depth_ = 0;
     std::uint64_t deliveries_ = 0;
-    bool removed_ = false;
+    bool removed_ = false, silent_ = false;
 };
 
 }  // namespace frame

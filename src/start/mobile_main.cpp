@@ -98,6 +98,7 @@ MobileMain::MobileMain(platform::Platform& platform, const StartOptions& options
 }
 
 MobileMain::~MobileMain() {
+    context.dispatcher->fallSilent();
     context.stage->removeEventListener(stage::events::enterFrame, base::on<&MobileMain::start>(this));
     context.stage->removeEventListener(stage::events::keyDown, base::on<&MobileMain::keyPressed>(this));
     context.stage->removeEventListener(frame::SystemContext::GAME_REFRESH_EVENT, base::on<&MobileMain::refresh>(this));
