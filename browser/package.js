@@ -25,9 +25,8 @@ const Package = (() => {
   // Each language has its texts in a file of its own. Of them only the player's are here, and the English ones, which stand in for all that
   // another language lacks.
   const everything = [...packs.flatMap(pack => pack.files), ...read(listed.others)];
-  const isTextIn = (name, language) => name.startsWith(`patches/strings_${language.split(/[-_]/)[0].toLowerCase()}_`);
-  const textsIn = language => everything.find(({name}) => isTextIn(name, language));
-  const language = (Words.language ? [Words.language] : navigator.languages).find(textsIn) ?? 'en', ownTexts = textsIn(language);
+  const textsIn = language => everything.find(({name}) => name.startsWith(`patches/strings_${language.split(/[-_]/)[0]}_`));
+  const language = Words.languages.find(textsIn), ownTexts = textsIn(language);
   const isForeign = file => file.name.startsWith('patches/strings_') && file !== ownTexts && !forStart.files.includes(file);
   const files = everything.filter(file => !isForeign(file));
   for (const file of files) file.mayWait = file.name.endsWith('.mp3');

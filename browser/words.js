@@ -72,9 +72,10 @@ var Words = (function () {
   // What is no language counts as none: links are cut and mixed up on their way.
   var known = /^[a-z]{2}(?![a-z])[\w-]*/i;
   var wanted = known.exec((/[?&]language=([^&]*)/.exec(location.search) || [])[1]) || known.exec(Zestoria.language);
-  var mine = wanted ? [wanted[0]] : [].concat(navigator.languages || navigator.language || [], 'en');
-  mine = mine.map(function (one) { return one.split(/[-_]/)[0].toLowerCase(); });
-  var language = mine.filter(function (one) { return table[one]; })[0] || 'en', sentences = table[language];
+  var chosen = wanted ? wanted[0].slice(0, 2).toLowerCase() + wanted[0].slice(2) : [];
+  var languages = [].concat(chosen, navigator.languages || navigator.language || [], 'en');
+  var language = languages.map(function (one) { return one.split(/[-_]/)[0]; }).filter(function (one) { return table[one]; })[0];
+  var sentences = table[language];
   document.documentElement.lang = language;
   var place = document.getElementById('words'), said = '', then;
 
@@ -99,7 +100,7 @@ var Words = (function () {
   if (!canPlay) say('cannotRun');
   return {
     canPlay: canPlay,
-    language: wanted ? wanted[0].slice(0, 2).toLowerCase() + wanted[0].slice(2) : undefined,  // that somebody has chosen for the player
+    languages: languages,  // of the player, the best one first: somebody may have chosen it for him
     say: say,
     takeBack: function (name) {  // if it still shows
       if (said === name) say('');

@@ -34,6 +34,7 @@ export class Browser {
       protocolTimeout: 300000,
       ...this.options,
       args: [
+        ...(this.options.args ?? []),
         ...(process.getuid() === 0 ? ['--no-sandbox'] : []),
         '--use-gl=angle', '--use-angle=swiftshader', '--enable-unsafe-swiftshader', '--ignore-gpu-blocklist',  // without a graphics card
         '--disable-background-networking', '--disable-component-update', '--disable-sync', '--no-first-run',

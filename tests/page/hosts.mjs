@@ -31,6 +31,10 @@ export async function host(errs) {
 // Nothing comes that nobody has asked for.
 export const saveData = page =>
   page.evaluateOnNewDocument(() => Object.defineProperty(navigator, 'connection', {value: {saveData: true}}));
+// In this page only: worker.js knows the languages of the browser itself.
+export const speak = (page, ...languages) =>
+  page.evaluateOnNewDocument(value => Object.defineProperty(navigator, 'languages', {value}), languages);
+export const speaksGerman = page => page.evaluate(() => Package.find('patches/strings_de_DE.json') >= 0);
 // A browser at a host of its own.
 export async function open(browser, errs, words, use) {
   const site = await host(errs), page = await browser.newPage();

@@ -2,7 +2,7 @@
 import assert from 'node:assert';
 import {after, before, describe, test} from 'node:test';
 import {Browser, cook, desktop, pause} from './browser.mjs';
-import {has, hasNext, hasOnlyNext, host, isGone, isOpen, isWhole, keeps, makeVersion, next, old, open, opens, saveData, started} from './hosts.mjs';
+import {has, hasNext, hasOnlyNext, host, isGone, isOpen, isWhole, keeps, makeVersion, next, old, open, opens, saveData, speak, speaksGerman, started} from './hosts.mjs';
 
 const music = 'deploy_ipad1/sounds/music_bazaarloop.mp3';
 const miss = page => page.evaluate(name => void Package.here(Package.find(name), 1), music);
@@ -69,11 +69,12 @@ let browser;
 before(async () => browser = await Browser.open(desktop));
 after(() => browser.close());
 
-test('Whoever comes back opens what he has, and the new version the next time, also without a line, though', async t => {
+test('Whoever comes back opens what he has, and the new version the next time, also without a line, in his language, though', async t => {
   let errs = () => false;
   const site = await host((...request) => errs(...request));
   try {
     const page = await browser.play(site.address, getStars, saveData);
+    await speak(page, 'de');
     await page.goto(site.address);
     await keeps(page);
     let before = old, number = 1;
@@ -104,6 +105,7 @@ test('Whoever comes back opens what he has, and the new version the next time, a
         await page.reload({waitUntil: 'domcontentloaded'});
         await started(page, 20000);
         assert(await isOpen(page, after));
+        assert(await speaksGerman(page));
         await makeGood?.();
         before = after;
       });
