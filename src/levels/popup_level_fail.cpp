@@ -43,7 +43,7 @@ void PopupLevelFail::initEveryTime() {
     setFrame("why", picture);
     setTextField("txt_why", why);
     std::string rest = earned > 0 ? "s_fail_coins_stay" : "";
-    if (enoughCoins) rest = base::replaceFirst(text("s_last_chance_orders"), "{*amount*}", formatted(kitchen.level->ordersMissing()));
+    if (enoughCoins) rest = context_.localization->amountOf("s_last_chance_orders", kitchen.level->ordersMissing());
     setTextField("txt_rest", rest);
 }
 
