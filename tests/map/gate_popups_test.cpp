@@ -109,7 +109,7 @@ TEST_F(GatePopupsTest, HiredCooksOpenTheStaffingGateAndItsPopupCloses) {
     reachGateAfter("land002_lvl0013");
     auto& popup = PopupTimedStaffingGate::getInstance(world());
     ASSERT_TRUE(popup.isVisible());
-    values().setPlayerScalar("ps_hardCash", 4);
+    values().setPlayerScalar("ps_hardCash", 2);
     tap<PopupTimedStaffingGate>("s_staff_1");
     world().playerLoader->game.handleAcceptedStaffingRequests(
         base::parseJson(R"([{"message": {"data": {"levelId": "land002_lvl0014", "staffMemberIdToAppend": "ann"}}},
@@ -263,7 +263,7 @@ TEST_F(GatePopupsTest, AClockThatWasWrongKeepsAStaffingGateShutNoLongerThanItsTi
         startAgain();
         platform->step(5 * second);
         const double end = world().staffing->endOfWaiting(world().metaData->get<content::StaffGatesVO>("staffGate_1"));
-        EXPECT_NEAR(end - static_cast<double>(world().serverClock->curServerTimeMS()), 4 * hour, 30 * second);
+        EXPECT_NEAR(end - static_cast<double>(world().serverClock->curServerTimeMS()), 2 * hour, 30 * second);
     }
     EXPECT_TRUE(locations().isLockedLevel("land002_lvl0014"));
     sleepUntilItOpens();

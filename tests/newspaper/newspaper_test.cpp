@@ -74,9 +74,9 @@ TEST_F(NewspaperTest, WhoWantsToSeeTheNextLandIsNotCalledBackByALevelThatHasJust
 }
 
 TEST_F(NewspaperTest, ItComesByItselfOnceAndNeverOverALesson) {
-    world().mapLocations->setHighestLevel(3);
+    world().mapLocations->setHighestLevel(6);
     EXPECT_FALSE(model().canPopupBeShown());
-    world().mapLocations->setHighestLevel(4);
+    world().mapLocations->setHighestLevel(7);
     EXPECT_TRUE(model().canPopupBeShown());
     const auto win = [this] {
         values().setPlayerScalar("tut_level_won", 1);

@@ -222,10 +222,10 @@ TEST_F(GachaTest, TheFreeTurnOfTheDayGreetsThePlayerAndNobodyIsAskedToPay) {
 }
 
 TEST_F(GachaTest, WhoGetsToItsLevelIsOfferedHisFreeTurnOnce) {
-    world().mapLocations->setHighestLevel(4);
+    world().mapLocations->setHighestLevel(5);
     startAgain();
     EXPECT_FALSE(popup().isOpen());
-    world().mapLocations->setHighestLevel(5);
+    world().mapLocations->setHighestLevel(6);
     for (const bool comes : {true, false}) {
         values().setPlayerScalar("tut_level_won", 1);
         platform->step(5000);
