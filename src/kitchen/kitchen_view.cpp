@@ -127,7 +127,7 @@ void KitchenView::showLastOrders() {
     sign->y = content::Scaling::getKitchenOffsetY(context_.systemContext);
     sign->mouseEnabled = sign->mouseChildren = false;
     hudLayer->addChild(sign);
-    reel::MovieClipAnim::make(*context_.animControl->attachAnimList(this, sign), sign, {}, {.killDob = true});
+    reel::MovieClipAnim::make(*context_.animControl->attachAnimList(this, sign), sign);
 }
 
 void KitchenView::refreshCheckMark(int idx, bool showNumber, std::optional<stage::Point> checkGlobalPos, bool duplicate) {

@@ -106,6 +106,15 @@ void KitchenDoober::show(stage::Point location) {
     constexpr double margin = 16;  // what the last guest leaves lies near the edge of the screen
     sprite_->x = std::min(sprite_->x, std::trunc(context.systemContext.gamePlayableWidth - picture->width() / 2 - margin));
     bounce();
+    if (dooberVO_.showCloud) beckon(picture);
+}
+
+// It asks to be tapped as long as it lies there. Its place stands still: lessons point at it.
+void KitchenDoober::beckon(const std::shared_ptr<stage::Bitmap>& picture) const {
+    constexpr int swing = 22, time = 400;
+    const int swings = std::max(0, base::toInt32(dooberVO_.autoCollectTime * 1000 / time));
+    reel::Path::make(*kitchen_.context.animControl->attachAnimList(this, picture), {picture->x, picture->y - swing},
+                     {.dur = time, .easing = reel::EASE_OUT, .osc = true, .repeat = swings});
 }
 
 void KitchenDoober::bounce() const {

@@ -34,6 +34,7 @@ public:
 private:
     void show(stage::Point location);
     void bounce() const;
+    void beckon(const std::shared_ptr<stage::Bitmap>& picture) const;
     void flyOut() const;
     void showEarned() const;
     void showPrize() const;
