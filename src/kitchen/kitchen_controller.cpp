@@ -212,7 +212,7 @@ void KitchenController::quitToMap() {
     if (kitchen_->level->levelWon && context_.worlds->isNormalWorld()) {
         const content::LevelsVO& level = kitchen_->levelRow;
         context_.mapEvents->addMapShownCallback([this, &level] { context_.stories->triggerStoryEvent("level_end", level.uid); });
-        if (&level == context_.mapLocations->findFinalLevel())
+        if (context_.mapLocations->endsJourney(level))
             context_.mapEvents->suggest([&context = context_] { levels::showComingSoon(context); });
     }
     kitchen_->clearUserControl();

@@ -73,8 +73,12 @@ std::vector<std::pair<const char*, std::string>> PopupComingSoon::whatWaits() co
     const map::Locations& journey = *context_.mapLocations;
     std::size_t stars = 0, allStars = 0, goals = 0, allGoals = 0, finds = 0, allFinds = 0;
     for (const content::LandVO* const land : journey.getLocations()) {
-        stars += static_cast<std::size_t>(journey.countEarnedStarsInLocation(land->uid));
-        allStars += static_cast<std::size_t>(journey.countMaxStarsInLocation(land->uid));
+        if (!journey.findHighestUnlockedLevel(*land)) continue;  // the journey ends before it
+        for (const std::string& level : land->levels) {
+            if (journey.isLockedLevel(level)) continue;
+            stars += static_cast<std::size_t>(journey.starsOf(level));
+            allStars += 3;
+        }
         goals += land->grindableGoals.size() - context_.grindableGoals->getGoalsByType(land->uid).size();
         allGoals += land->grindableGoals.size();
     }

@@ -85,7 +85,7 @@ void PopupLevelStart::play() {
 }
 
 void PopupLevelStart::skip() {
-    const bool isLast = &level() == context_.mapLocations->findFinalLevel();
+    const bool isLast = context_.mapLocations->endsJourney(level());
     if (!skipLevel(context_, clips::FindChild::byName("btn_skip", clip()))) return;
     slideOutThenClose(base::on<&map::Locations::lookForUnlocks>(context_.mapLocations));
     if (isLast) context_.mapEvents->suggest([&context = context_] { showComingSoon(context); });

@@ -110,6 +110,11 @@ const LevelsVO* Locations::findFinalLevel() const {
     return findLastLevelOf("", context_.metaData->getConstantsNumber("c_level_limit", std::numeric_limits<std::int32_t>::max()));
 }
 
+bool Locations::endsJourney(const LevelsVO& level) const {
+    const LevelsVO* const last = findFinalLevel();
+    return last && level.world.empty() && level.levelSeq >= last->levelSeq;
+}
+
 const LevelsVO* Locations::findSpecialWorldFinalLevel() const {
     const std::string land = specialLocation.getSpecialLandName();
     return land.empty() ? nullptr : findLastLevelOf(land);
@@ -249,7 +254,7 @@ void Locations::unlockNextLevel() {
 
 void Locations::unlockNextLevel(const LevelsVO& after) {
     const LevelsVO* const next = findLevelBySeq(after.levelSeq + 1);
-    if (!next || !isAvailable(*next) || &after == findFinalLevel()) return tellLandCompleted(after);
+    if (!next || !isAvailable(*next) || endsJourney(after)) return tellLandCompleted(after);
     if (!isLockedLevel(next->uid)) return;
     if (const GateVO* const gate = getBlockingGateForLevel(after.uid)) return reach(*gate);
     const bool nextLand = getLocationByLevel(next->uid) != getLocationByLevel(after.uid);

@@ -55,8 +55,9 @@ public:
     const content::LevelsVO* findLevelById(std::string_view uid) const;
     const content::LevelsVO* findLevelBySeq(int sequence) const;
     const content::LevelsVO* findNextLevelRowData(std::string_view level) const;
-    const content::LevelsVO* findFinalLevel() const;                            // of the normal world
-    const content::LevelsVO* findSpecialWorldFinalLevel() const;                // of the special land that the content names
+    const content::LevelsVO* findFinalLevel() const;              // of the normal world
+    bool endsJourney(const content::LevelsVO& level) const;       // some may have been further before the content ended it there
+    const content::LevelsVO* findSpecialWorldFinalLevel() const;  // of the special land that the content names
     int getLevelSeq(const content::LevelsVO* level, int otherwise = -1) const;  // of another world: `otherwise`
     int getLevelSeqById(std::string_view uid) const { return getLevelSeq(findLevelById(uid)); }
 

@@ -140,6 +140,9 @@ TEST_F(LocationsTest, TheJourneyEndsWhereTheContentSaysSo) {
     win("l2");
     EXPECT_EQ(open(), "12");
     EXPECT_EQ(locations().findFinalLevel()->uid, "l2");
+    locations().unlockLevel("l5");
+    win("l5");
+    EXPECT_EQ(open(), "125") << "also for those who have been further";
 }
 
 TEST_F(LocationsTest, AProgramThatKnowsFewerLevelsEndsWithItsLastOne) {
