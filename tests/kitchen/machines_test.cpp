@@ -76,6 +76,7 @@ TEST_F(MachinesTest, ADishCooksWaitsAndBurns) {
     EXPECT_EQ(grill.state(), AbstractMachine::STATE_WORKING);
     pass(200);
     ASSERT_EQ(grill.state(), AbstractMachine::STATE_READY);
+    EXPECT_EQ(values().getPlayerScalar("og_dishMadep_patty"), 1) << "others may hear of the first one";
     tap("app_grill", 1);  // takes the patty, and puts sausages on
     EXPECT_THAT(carried(), ElementsAre("patty: beef"));
     EXPECT_EQ(grill.state(), AbstractMachine::STATE_WORKING);

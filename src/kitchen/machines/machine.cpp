@@ -4,6 +4,7 @@
 #include <tuple>
 #include <utility>
 
+#include "analytics/open_graph.h"
 #include "base/numbers.h"
 #include "base/text.h"
 #include "content/meta_data.h"
@@ -230,6 +231,7 @@ void AbstractMachine::ready() {
 
 void AbstractMachine::tellMade(const Product& product) const {
     kitchen.context.scalarUtil->setTutScalar("tut_product_made_" + product.productUID(), 1);
+    kitchen.context.openGraph->dishMade(product.productUID());
     if (kitchen.context.worlds->isNormalWorld()) kitchen.context.grindableGoals->trackMakeProduct(product);
 }
 
