@@ -23,10 +23,12 @@ namespace guide {
 
 void Collections::connect() {
     context_.playerLoader->commands.addWaitingMessageHandler("finds", base::on<&Collections::handleFinds>(this));
-    context_.hudView->lead("ui_btn_collections", {.tap = base::on<&Collections::open>(this),
-                                                  .open = [this] { return context_.metaData->getConstantsBoolean("c_collections_enable"); },
-                                                  .waiting = [this] { return countWaiting(); }});
+    context_.hudView->lead(
+        "ui_btn_collections",
+        {.tap = base::on<&Collections::open>(this), .open = [this] { return areOn(); }, .waiting = [this] { return countWaiting(); }});
 }
+
+bool Collections::areOn() const { return context_.metaData->getConstantsBoolean("c_collections_enable"); }
 
 // What he hasn't seen, and the reward that he has yet to take.
 int Collections::countWaiting(const content::CollectionsVO& collection) const {

@@ -24,6 +24,7 @@ public:
 
     explicit Collections(game::CorvaneContext& context) : context_(context) {}
     void connect();
+    bool areOn() const;  // the content has switched them on
 
     // What the player has of a collection. Its value is a text, "0|1|0|2|0|0": the status, and how many there are of each.
     enum Status { IN_PROGRESS, DONE, COLLECTED };  // collected: at least once, and the reward may wait again

@@ -82,8 +82,10 @@ std::vector<std::pair<const char*, std::string>> PopupComingSoon::whatWaits() co
         goals += land->grindableGoals.size() - context_.grindableGoals->getGoalsByType(land->uid).size();
         allGoals += land->grindableGoals.size();
     }
+    const guide::Collections& collections = context_.room<guide::Collections>();
     for (const auto* const collection : context_.metaData->all<content::CollectionsVO>()) {
-        finds += context_.room<guide::Collections>().countFound(collection->uid);
+        if (!collections.areOn()) break;
+        finds += collections.countFound(collection->uid);
         allFinds += guide::Collections::itemCount;
     }
     const auto share = [this](std::size_t part, std::size_t all) {
