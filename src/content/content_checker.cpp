@@ -20,6 +20,7 @@
 #include "content/rows/customer_rows.h"
 #include "content/rows/kitchen_rows.h"
 #include "content/rows/level_rows.h"
+#include "content/rows/platform_rows.h"
 #include "content/rows/reward_rows.h"
 #include "content/rows/rule_rows.h"
 #include "content/rows/store_rows.h"
@@ -142,6 +143,7 @@ public:
         if (std::filesystem::exists(art.folder)) {
             checkFiles<AssetsVO>("Assets", art.folder / "images");
             checkFiles<SoundsVO>("Sounds", art.folder / "sounds");
+            checkFiles<ViralsVO>("Virals", art.folder / "../unbundled_images/open_graph");
             for (const LandVO* land : metaData_.all<LandVO>()) checkRoom(*land, art);
         }
         checkMachines();

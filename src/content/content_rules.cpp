@@ -325,6 +325,7 @@ const Rule rules[] = {
     {"BulletinBoard", "image", Entry::names, {"Assets"}},
     {"BulletinBoard", "item_id", Entry::names, {"PowerUps", "Machine", "Ingredient"}},
 
+    {"Virals", "uid", Entry::word, {"open_graph_+Product", "open_graph_+Land"}},
     {"Gifts", "uid", Entry::word, {"gift_+PlayerScalar", "gift_+PowerUps"}},
     {"Gifts", "scalar", Entry::names, {"PlayerScalar", "PowerUps"}},
     {"Gifts", "quantity", Entry::numbers, {"1"}},

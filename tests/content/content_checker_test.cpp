@@ -184,6 +184,8 @@ TEST_F(ContentCheckerTest, TheGamesOwnContentIsSoundAndEachSingleMistakeInItIsFo
         {"MobileBundles", R"({"uid": "bundle_snack", "end_date_time": "EMPTY", "start_date_time": "2026/01/02"})",
          "is no time with this end"},
         {"GachaTurn", R"({"uid": "gacha_turn_2", "currency_type": "EMPTY"})", "currency_type: is missing"},
+        {"Virals", R"({"uid": "open_graph_p_burgr", "value": "p_burger.png"})", "is none of open_graph_+Product"},
+        {"Virals", R"({"uid": "open_graph_p_burger", "value": "p_burgr.png"})", "p_burgr.png isn't made yet"},
         {"Gifts", R"({"uid": "gift_ps_supplies", "quantity": "EMPTY"})", "quantity: is missing"},
         {"Prizes", R"({"uid": "prize_fortune_coins", "quantity": "EMPTY"})", "quantity: is missing"},
         {"Leaderboard", R"({"uid": "lb_hearts", "reward": ["10*ps_softcash"]})", "there is no ps_softcash"},
