@@ -355,6 +355,7 @@ const Rule rules[] = {
     {"Patches", "list", Entry::names, {"the content's files"}},
 
     {"Constants", "c_first_level", Entry::names, {"Levels"}},
+    {"Constants", "c_level_limit", Entry::numbers, {"1"}},
     {"Constants", "c_burned_product", Entry::names, {"Product", "Component", "Ingredient"}},
     {"Constants", "c_order_reward", Entry::amount, {"customer_heart"}},
     {"Constants", "c_addon_reward", Entry::amount, {"customer_heart"}},
