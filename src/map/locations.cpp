@@ -314,6 +314,7 @@ std::vector<const GateVO*> Locations::gatesBefore(std::string_view level) const 
 // he has seen the gate's window in this run: the time of some gates runs only from then on.
 void Locations::reach(const GateVO& gate) {
     if (isLockedLevel(gate.uid)) arrive(gate);
+    if (const auto* const staffed = dynamic_cast<const content::StaffGatesVO*>(&gate)) context_.staffing->standsAt(*staffed);
     if (context_.mapView->isMapInView() && gateSeen != gate.uid) context_.mapView->moveTruckToTollGate(gate, true);
 }
 
@@ -322,10 +323,8 @@ void Locations::arrive(const GateVO& gate) {
     enter(getLocationByLevel(gate.levelBlocked));
     context_.playerDataPersistence->setPlayerScalar(gate.uid, STATUS_JUST_UNLOCKED);
     context_.playerLoader->mapCommands.setUnlockStatus(gate.uid, STATUS_JUST_UNLOCKED);
-    const auto* const staffed = dynamic_cast<const content::StaffGatesVO*>(&gate);
-    if (!staffed) return;
+    if (!dynamic_cast<const content::StaffGatesVO*>(&gate)) return;
     context_.playerDataPersistence->setPlayerScalar(staffKey(gate), STATUS_JUST_UNLOCKED, true);
-    context_.staffing->arrivedAt(*staffed);
     tellPage("staffing_start", gate.levelBlocked);
 }
 

@@ -67,8 +67,10 @@ void Staffing::startWaiting(const content::StaffGatesVO& gate) {
     if (start <= 0 || start > now) context_.playerDataPersistence->setPlayerScalar(startKey(gate), now, true);
 }
 
-// The server may count his time as well.
-void Staffing::arrivedAt(const content::StaffGatesVO& gate) {
+// The server may count his time as well, once the content or his friends make it so.
+void Staffing::standsAt(const content::StaffGatesVO& gate) {
+    const std::string startOnServer = gate.uid + "_startTimeGate";
+    if (context_.playerDataPersistence->getPlayerScalar(startOnServer) > 0) return;
     const content::MetaData& content = *context_.metaData;
     const bool hasFriends = context_.nativeShell->social->isFacebookLoggedIn();
     const bool counts = content.getConstantsBoolean("c_use_timed_staffing", true)
@@ -77,7 +79,7 @@ void Staffing::arrivedAt(const content::StaffGatesVO& gate) {
                             : !hasFriends;
     if (!counts) return;
     const auto now = static_cast<double>(context_.serverClock->curServerTimeMS());
-    context_.playerDataPersistence->setPlayerScalar(gate.uid + "_startTimeGate", now, true);
+    context_.playerDataPersistence->setPlayerScalar(startOnServer, now, true);
     context_.playerLoader->startTimeGate(gate.uid);
 }
 

@@ -33,7 +33,7 @@ public:
     bool isStaffingGateFull(const content::StaffGatesVO& gate) const { return emptyPlaces(gate) == 0; }
     bool isComplete(const content::StaffGatesVO& gate) const;  // full, or its time has passed
 
-    void arrivedAt(const content::StaffGatesVO& gate);             // once for each gate
+    void standsAt(const content::StaffGatesVO& gate);              // each time that the map shows
     void startWaiting(const content::StaffGatesVO& gate);          // its time runs from the first call on
     double endOfWaiting(const content::StaffGatesVO& gate) const;  // milliseconds of the server's time; 0 before it runs
 

@@ -167,6 +167,9 @@ TEST_F(GatePopupsTest, TheContentSaysWhetherTheServerCountsTheTimeOrIsAskedForFr
         EXPECT_EQ(values().getPlayerScalar("staffGate_1_startTimeGate") > 0, countsTime) << what;
         EXPECT_EQ(countAsked() > asked, asks) << what;
     }
+    values().setPlayerScalar("staffGate_1_startTimeGate", 0);
+    locations().unlockNextLevel();
+    EXPECT_GT(values().getPlayerScalar("staffGate_1_startTimeGate"), 0) << "also for whoever stood there before the content said so";
     world().nativeShell->social = before;
 }
 
