@@ -39,7 +39,7 @@ private:
 platform::DesktopOptions windowOf(const debug::Options& options, const base::Value& facts) {
     platform::DesktopOptions window{
         .width = options.width, .height = options.height, .device = options.device, .fresh = options.fresh, .speed = options.speed};
-    window.device.endsUnseen = true;
+    window.device.endsUnseen = window.device.isPage = true;
     if (facts["finger"].truthy()) window.device.touchType = "finger";
     return window;
 }

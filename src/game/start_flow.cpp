@@ -80,7 +80,7 @@ void StartFlow::beginLoading() {
 // On the web a newcomer may read a story while the rest loads. Its script counts for the map once he is halfway through.
 bool StartFlow::tellComic() {
     const content::MetaData& content = *context_.metaData;
-    if (!context_.webVersion || !content.getConstantsBoolean("c_comic_intro_on") ||
+    if (!context_.platform->device.isPage || !content.getConstantsBoolean("c_comic_intro_on") ||
         context_.playerDataPersistence->getPlayerScalar("intro_shown") == 1)
         return false;
     context_.animVars->setInt("button_delay", base::toInt32(content.getConstantsNumber("c_comic_intro_speed", 1000)));

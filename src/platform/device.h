@@ -25,6 +25,7 @@ struct DeviceProfile {
     bool debugger = false;                                              // a runtime that lets developers look into it
     bool endsUnseen = isPhone();                                        // in the background the system may end the game without a word
     bool mobileVersion = true, mobileSim = false, webVersion = false;
+    bool isPage = webVersion;  // in a browser, with a site around it or without
 
     bool isPhone() const { return name == "android" || name == "ios"; }  // or a tablet
     static std::optional<DeviceProfile> named(std::string_view name);

@@ -16,6 +16,10 @@ int connectBonus(const game::CorvaneContext& context, int usual) {
     return claimed ? 0 : base::toInt32(metaData.getConstantsNumber("c_facebook_connect_bonus_amount", usual));
 }
 
+std::string connectBonusPicture(const game::CorvaneContext& context) {
+    return context.scalarUtil->getImageForScalar(context.metaData->getConstantsString("c_facebook_connect_bonus_reward"));
+}
+
 void inviteFriends(game::CorvaneContext& context, base::Callback<void(bool)> ended) {
     const auto answered = [&context, ended = std::move(ended)](bool invited) {
         context.log->info(invited ? "Invites Sent" : "Invites Cancelled");
@@ -48,8 +52,8 @@ void FacebookConnectTabComponent::initEveryTime() {
     connectButtons();
     constexpr int usual = 1137;
     const int bonus = connectBonus(context_, usual);
-    for (const char* const part : {"img_container", "rewards_counter"})
-        if (auto* const object = content_->childByName(part)) object->visible = bonus > 0;
+    clips::ViewUtils::showChild(content_.get(), "rewards_counter", bonus > 0);
+    setIcon("img_container", connectBonusPicture(context_), content_.get());
     setTextField("s_fbconnect_connect_with", bonus > 0 ? "s_fbconnect_connect_with" : "s_fbconnect_connect_with_no_bonus", content_.get());
     setTextField("reward_amount", "x" + std::to_string(bonus), content_.get());
     if (isForGifts_) context_.dispatcher->dispatchKeyEvent(frame::SystemConst::EVENT_GAME_DATA_CHANGE, 1);  // how often he may still wish

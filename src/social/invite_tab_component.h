@@ -23,8 +23,9 @@ private:
     const bool isForGifts_;  // strangers give, too
 };
 
-// So many gems come with the first login; 0 once the player has had them.
+// What comes with the first login, gems for instance: how much of it, 0 once the player has had it.
 int connectBonus(const game::CorvaneContext& context, int usual = 0);
+std::string connectBonusPicture(const game::CorvaneContext& context);
 
 // Lets the player choose friends who don't play yet, and invites them; on the web the page does. `ended`: true when that has worked.
 void inviteFriends(game::CorvaneContext& context, base::Callback<void(bool invited)> ended = {});

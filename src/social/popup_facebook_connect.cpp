@@ -21,6 +21,7 @@ void PopupFacebookConnect::show(game::CorvaneContext& context, base::Callback<vo
 
 void PopupFacebookConnect::initEveryTime() {
     newButtonEffects();
+    setIcon("img_container", connectBonusPicture(context_));
     setTextField("reward_amount", "x" + std::to_string(connectBonus(context_)));
     setDefaultButton("s_fbconnect_connect");
 }

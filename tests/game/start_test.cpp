@@ -319,7 +319,7 @@ TEST_F(PackageTest, AnotherStartScriptLeadsToTheMap) {
 }
 
 TEST_F(PackageTest, NewcomersToAPageReadTheComicOnce) {
-    platform->device = *platform::DeviceProfile::named("web");
+    platform->device.isPage = true;
     change("patches/base.json", R"("Constants": [)", R"("Constants": [{"uid": "c_comic_intro_on", "value": "true"},)");
     launch();
     for (int panel = 1; panel <= 4; ++panel) {
@@ -341,6 +341,7 @@ TEST_F(PackageTest, AComicWithoutItsButtonKeepsNobodyOut) {
     change("patches/base.json", R"("Constants": [)", R"("Constants": [{"uid": "c_comic_intro_on", "value": "true"},)");
     fs::remove(package / "unbundled_images/intro/btn_next_en_US.png");
     start();
+    EXPECT_EQ(count("next.button.ready"), 1);
     EXPECT_TRUE(world().mapView->isShowing());
 }
 
