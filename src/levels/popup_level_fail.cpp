@@ -15,7 +15,8 @@ const std::map<kitchen::Closing, std::pair<const char*, const char*>> closings{{
 
 }  // namespace
 
-PopupLevelFail::PopupLevelFail(game::CorvaneContext& context) : Popup(context, {.id = "PopupLvlFail", .clip = "test_anim_lvl_failure"}) {
+PopupLevelFail::PopupLevelFail(game::CorvaneContext& context)
+    : Popup(context, {.id = "PopupLvlFail", .clip = "test_anim_lvl_failure", .uncalled = true}) {
     buttons_ = {
         {"btn_close", [this] { leave(); }},
         {"s_try_again", [this] { tryAgain(); }},

@@ -9,7 +9,7 @@
 namespace levels {
 
 PopupLevelSuccess::PopupLevelSuccess(game::CorvaneContext& context)
-    : Popup(context, {.id = "PopupLvlSuccess", .clip = "test_anim_lvl_success"}) {
+    : Popup(context, {.id = "PopupLvlSuccess", .clip = "test_anim_lvl_success", .uncalled = true}) {
     const auto toMap = [this] { slideOutThenClose(base::on<&kitchen::KitchenController::quitToMap>(context_.kitchenController)); };
     buttons_ = {{"btn_close", toMap}, {"s_levelsuccess_next", toMap}};
 }
