@@ -64,7 +64,7 @@ public:
 
     void addBurned(const stage::Picture& dish) {
         const auto food = stage::Bitmap::make(dish);
-        constexpr double red = 0.34, green = 0.26, blue = 0.25;  // of its own colours
+        constexpr double red = 0.25, green = 0.28, blue = 0.42;  // of its own colours: coal is grey
         food->colour = {red, green, blue};
         const auto smoke = stage::Bitmap::make(context_.assetHash->getBitmapData(smokeImage));
         smoke->scaleX = smoke->scaleY = 1 / context_.artAssetScaleFactor;
