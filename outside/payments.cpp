@@ -77,19 +77,12 @@ Value Payments::offer(std::string_view currency, std::string_view zone) const {
         if (isBundle) {
             const Value amount = isDeal ? product["currencyAmount"] : Value(reward.amount);
             if (isDeal == (product["new_payer"].text() == "Y") && runs(bundles[reward.key])) add(amount, amount);
-        } else if (sale && reward.key == "ps_" + std::string(currency) + "Cash" && product["sale_currency_amount"].toInt() > 0) {
+        } else if (sale && reward.key == "ps_" + std::string(currency) + "Cash" && product["sale_currency_amount"].toInt() > 0 &&
+                   !product.has("bonus_amount")) {  // it brings more than a window of the sale can say
             add(product["sale_currency_amount"], reward.amount);
         }
     }
-    // The game shows a bundle whenever it starts.
-    const bool available = points.size() > 0 && (!isBundle || isFirstToday("offered " + std::string(currency)));
-    return Value::record({{"result", "success"}, {"available", available}, {"price_points", points}});
-}
-
-bool Payments::isFirstToday(const std::string& deed) const {
-    constexpr std::int64_t day = 86400000;
-    const Value today = world_.platform.time->sinceEpoch() / day;
-    return world_.kept().get(deed) != today && world_.kept().set(deed, today);
+    return Value::record({{"result", "success"}, {"available", points.size() > 0}, {"price_points", points}});
 }
 
 // ---- Paying

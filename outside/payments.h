@@ -25,7 +25,6 @@ public:
 private:
     platform::HttpAnswer answer(const std::string& address) const;
     base::Value offer(std::string_view currency, std::string_view zone) const;
-    bool isFirstToday(const std::string& deed) const;
     bool isOnSale(std::string_view currency) const;
     void ask(const base::Value& product, const Ended& ended);
     void drawShelf(stage::Stage& stage, std::string_view currency, bool onSale,

@@ -32,10 +32,10 @@ using World = CorvaneContext;
 struct Offer {
     const char *kind, *popup;  // as the content calls it, and its class
     bool (*isDue)(const World&);
-    bool (*greets)(const World&) = [](const World&) { return true; };  // at the start, if it is due
-    const char *record = nullptr, *action = nullptr;                   // for the analytics
-    bool onMap = true;                                                 // opens there; else it finds its own time
-    bool needsRow = false;                                             // in the content, to greet
+    const char* lastSeen = nullptr;                   // the player's value that keeps the day: it comes once a day
+    const char *record = nullptr, *action = nullptr;  // for the analytics
+    bool onMap = true;                                // opens there; else it finds its own time
+    bool needsRow = false;                            // in the content, to greet
 };
 
 namespace {
@@ -69,13 +69,11 @@ bool announcement(const World& world) {
     return model.canPopupBeShown(model.getMultiPurposeShownItem());
 }
 constexpr const char* lastWebSale = "lastSeenSalePopup";
-std::string today(const World& world) { return frame::NumberUtils::dateStamp(base::Date::local(world.platform->time->sinceEpoch())); }
 bool webBundle(const World& world) { return world.webVersion && world.room<store::Sales>().hasWebBundleDeal(); }
-bool newspaper(const World& world) { return world.room<newspaper::NewspaperModel>().canPopupBeShown(); }
-// "20300131:1": the player doesn't want it each time.
-bool wantsNewspaper(const World& world) {
+// "20300131:1": none comes by itself today.
+bool newspaper(const World& world) {
     const auto wish = base::split(world.playerDataPersistence->getPlayerString("news_paper_auto_display"), ":");
-    return wish.size() != 2 || wish[1] != "1";
+    return (wish.size() != 2 || wish[1] != "1") && world.room<newspaper::NewspaperModel>().canPopupBeShown();
 }
 bool disableAds(const World& world) {
     const services::IAdManager* const ads = world.nativeShell->adManager();
@@ -85,7 +83,7 @@ bool disableAds(const World& world) {
 // At the start those that the content doesn't mention come in this order.
 constexpr Offer offers[] = {
     {.kind = "popup_sale_event", .popup = "PopupSaleEvents", .isDue = saleEvent},
-    {.kind = "popup_new_payer_deal", .popup = "PopupNewPayerDeal", .isDue = newPayerDeal},
+    {.kind = "popup_new_payer_deal", .popup = "PopupNewPayerDeal", .isDue = newPayerDeal, .lastSeen = "lastSeenNewPayerDeal"},
     {.kind = "popup_rate_game", .popup = "PopupRateGame", .isDue = rateGame},
     {.kind = "popup_bank", .popup = "BankSale", .isDue = [](const World& world) { return !world.webVersion; }},
     {.kind = "popup_gacha_machine",
@@ -94,8 +92,8 @@ constexpr Offer offers[] = {
      .record = "gacha_on_load",
      .action = "modal_shown"},
     {.kind = "popup_disable_ads", .popup = "PopupDisableAds", .isDue = disableAds},
-    {.kind = "popup_newspaper", .popup = "PopupNewsPaper", .isDue = newspaper, .greets = wantsNewspaper},
-    {.kind = "popup_fb_bundle_sale", .popup = "PopupFBBundleSale", .isDue = webBundle},
+    {.kind = "popup_newspaper", .popup = "PopupNewsPaper", .isDue = newspaper},
+    {.kind = "popup_fb_bundle_sale", .popup = "PopupFBBundleSale", .isDue = webBundle, .lastSeen = "lastSeenBundleSale"},
     {.kind = "popup_leaderboard",
      .popup = "PopupLeaderboard",
      .isDue = [](const World&) { return true; },  // it waits for the login
@@ -160,14 +158,20 @@ void PopupDisplayer::friendsCame() {
 bool PopupDisplayer::webSaleIsDue() const {
     return context_.webVersion && hasReached(context_, "c_show_popups_level", 10) && !isLearning(context_) &&
            context_.room<store::Sales>().hasCurrencySale() && !context_.metaData->getConstantsBoolean("c_generic_sale_flag") &&
-           context_.playerDataPersistence->getPlayerString(lastWebSale) != today(context_);
+           !hasSeenToday(lastWebSale);
 }
 
 void PopupDisplayer::showWebSale() {
     if (!webSaleIsDue()) return;
-    context_.playerDataPersistence->setPlayerString(lastWebSale, today(context_), true);
+    seenToday(lastWebSale);
     store::PopupCurrencySale::show(context_);
 }
+
+std::string PopupDisplayer::today() const {
+    return frame::NumberUtils::dateStamp(base::Date::local(context_.platform->time->sinceEpoch()));
+}
+bool PopupDisplayer::hasSeenToday(const char* what) const { return context_.playerDataPersistence->getPlayerString(what) == today(); }
+void PopupDisplayer::seenToday(const char* what) const { context_.playerDataPersistence->setPlayerString(what, today(), true); }
 
 // What the player has opened himself meanwhile, he knows.
 bool PopupDisplayer::hasShown(const screens::IPopup& popup) const {
@@ -179,10 +183,13 @@ void PopupDisplayer::queue(const Offer& offer) {
     const auto& popups = context_.room<screens::PopupController>().popups;
     const auto found = popups.find(offer.popup);
     if (found == popups.end()) return;
-    const auto isDue = [this, &offer, &popup = found->second] { return !hasShown(popup) && offer.isDue(context_); };
+    const auto isDue = [this, &offer, &popup = found->second] {
+        return !hasShown(popup) && offer.isDue(context_) && !(offer.lastSeen && hasSeenToday(offer.lastSeen));
+    };
     const auto open = [this, &offer, &popup = found->second, isDue] {
         if (!isDue()) return;
         shown_.insert(popup.popupID);
+        if (offer.lastSeen) seenToday(offer.lastSeen);
         if (offer.record) analytics::InGameBITracking(context_.systemContext).trackGameAction(offer.record, offer.action);
         popup.showPopup({});
     };
@@ -192,8 +199,7 @@ void PopupDisplayer::queue(const Offer& offer) {
 void PopupDisplayer::begin() {
     context_.dispatcher->removeKeyListener("show_initial_popups", base::on<&PopupDisplayer::begin>(this));
     hasBegun_ = true;
-    for (const Offer* const offer : inOrderOfContent(context_))
-        if (offer->greets(context_)) queue(*offer);
+    for (const Offer* const offer : inOrderOfContent(context_)) queue(*offer);
 }
 
 void PopupDisplayer::offerAfterWin() {

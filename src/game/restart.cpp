@@ -24,6 +24,7 @@ namespace game {
 void Restart::handleGameRestartBegin() {
     context_.addClue("restart");
     context_.resetting = true;
+    context_.mapLocations->gateSeen.clear();  // somebody else may play on
     context_.serverCommunicationManager->commandQueue.endSession();
     context_.viewMaster->clearStackUntil(screens::MobileLandingPage::getInstance(context_).isOpen() ? "popup_landing_page" : "mapView");
     context_.kitchenController->destroy();

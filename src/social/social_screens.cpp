@@ -149,8 +149,8 @@ bool SocialScreens::showMessageCenterOncePerDay() {
     if (!hasNetworks() || context_.tutorials->isShowing() || isEarly || context_.viewMaster->popupShowing()) return false;
     const double today = base::Date::local(context_.platform->time->sinceEpoch()).day;
     if (context_.scalarUtil->getScalar(shown) == today) return true;
-    context_.scalarUtil->setScalar(shown, today, true);
-    context_.mapEvents->suggest([&context = context_] {
+    context_.mapEvents->suggest([&context = context_, today] {
+        context.scalarUtil->setScalar(shown, today, true);
         const bool empty = context.nativeShell->social->getMessageCenterCount() == 0;
         PopupMessageCenter::show(context, empty ? PopupMessageCenter::GIFTS : PopupMessageCenter::MESSAGES);
     });

@@ -154,7 +154,7 @@ bool Sales::hasWebNewPayerDeal() const {
 // Nobody is led to one that he has bought already, unless it is sold again and again.
 bool Sales::hasWebBundleDeal() const {
     const auto bundle = getFBBundleItem();
-    return web.bundleSale.available && bundle &&
+    return web.bundleSale.available && bundle && bundle->isInWindow() &&
            (context_.metaData->getConstantsBoolean("c_web_bundle_multiple_purchase") || !hasBought(*bundle)) &&
            !context_.metaData->getConstantsString("c_web_new_payer_deal_iap").empty() &&
            context_.viewMaster->game.highestLevel() >= context_.metaData->getConstantsNumber("c_bundle_minimum_level", 3);

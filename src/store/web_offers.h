@@ -22,7 +22,7 @@ class WebOffers {
 public:
     struct PricePoint {
         std::string id;
-        std::string price;                   // in dollars
+        std::string price;                   // a number, in the player's money
         std::string points, originalPoints;  // what it brings now, and what it brings otherwise
     };
     struct Offer {

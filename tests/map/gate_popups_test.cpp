@@ -266,7 +266,7 @@ TEST_F(GatePopupsTest, AClockThatWasWrongKeepsAStaffingGateShutNoLongerThanItsTi
         startAgain();
         platform->step(5 * second);
         const double end = world().staffing->endOfWaiting(world().metaData->get<content::StaffGatesVO>("staffGate_1"));
-        EXPECT_NEAR(end - static_cast<double>(world().serverClock->curServerTimeMS()), 2 * hour, 30 * second);
+        EXPECT_NEAR(end - static_cast<double>(world().serverClock->curServerTimeMS()), hour, 30 * second);
     }
     EXPECT_TRUE(locations().isLockedLevel("land002_lvl0014"));
     sleepUntilItOpens();

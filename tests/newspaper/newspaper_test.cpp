@@ -79,15 +79,20 @@ TEST_F(NewspaperTest, ItComesByItselfOnceAndNeverOverALesson) {
     world().mapLocations->setHighestLevel(7);
     EXPECT_TRUE(model().canPopupBeShown());
     const auto win = [this] {
-        values().setPlayerScalar("tut_level_won", 1);
+        for (const int won : {0, 1}) values().setPlayerScalar("tut_level_won", won);
         bool came = false;
-        for (int popups = 0; popups < 3; ++popups, world().viewMaster->closePopup()) {  // the prize machine comes, too
+        for (int popups = 0; popups < 3; ++popups) {  // the prize machine comes, too
             platform->step(3000);
             came |= paper().isOpen();
+            if (world().viewMaster->popupShowing()) world().viewMaster->closePopup();
         }
         return came;
     };
     values().setPlayerScalar("tut_popup_shown_popup_newspaper", 1);  // in an earlier run
+    const auto sayToday = [this](const char* wish) { values().setPlayerString("news_paper_auto_display", wish, true); };
+    sayToday("20300131:1");
+    EXPECT_FALSE(win()) << "the server wants none today";
+    sayToday("20300131:0");
     EXPECT_TRUE(win());
     EXPECT_FALSE(win());
 }

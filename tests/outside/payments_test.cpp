@@ -26,7 +26,7 @@ struct PaymentsTest : PhoneTest {
         arrive();
     }
     void arrive() {
-        world().viewMaster->game.highestLevel = [] { return 12; };
+        world().viewMaster->game.highestLevel = [] { return 20; };
         platform->step(5000);
     }
     void waitForNextDeal() {
@@ -97,13 +97,19 @@ TEST_F(PaymentsTest, WhoReloadsThePageWhileHePaysHasItAllTheSame) {
     }
 }
 
-TEST_F(PaymentsTest, ADealIsOfferedOnceADayAndOnlyOnItsDays) {
-    EXPECT_TRUE(sales().hasNewPlayerDeal());
-    for (const auto& [days, comes] : {std::pair{0, false}, {1, true}, {5, false}}) {
+TEST_F(PaymentsTest, ADealGreetsOnceADayAndItsButtonStaysOnItsDays) {
+    for (const auto& [days, isOn, greets] : {std::tuple{0, true, true}, {0, true, false}, {1, true, true}, {5, false, false}}) {
         static_cast<base::SteppedTime&>(*platform->time).sleep(std::int64_t{days} * 24 * 3600 * 1000);
         startAgain();
         arrive();
-        EXPECT_EQ(sales().hasNewPlayerDeal(), comes) << days;
+        EXPECT_EQ(sales().hasNewPlayerDeal(), isOn) << days;
+        for (const int won : {0, 1}) values().setPlayerScalar("tut_level_won", won);
+        int deals = 0;
+        for (int popups = 0; popups < 4; ++popups, platform->step(3000)) {
+            deals += store::PopupNewPayerDeal::getInstance(world()).isOpen();
+            world().viewMaster->closePopup({}, false);
+        }
+        EXPECT_EQ(deals, greets ? 1 : 0) << days;
     }
 }
 
@@ -214,7 +220,7 @@ TEST_F(PaymentsTest, ASaleGreetsOnceADay) {
     world().metaData->read({{"test", base::parseJson(sale)}});
     world().viewMaster->game.highestLevel = [] { return 11; };
     EXPECT_FALSE(greets()) << "beginners have other things to do";
-    world().viewMaster->game.highestLevel = [] { return 12; };
+    world().viewMaster->game.highestLevel = [] { return 20; };
     EXPECT_TRUE(greets("friends_loaded")) << "he may have none";
     EXPECT_FALSE(greets());
     static_cast<base::SteppedTime&>(*platform->time).sleep(24 * 3600 * 1000);

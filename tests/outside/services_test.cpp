@@ -200,9 +200,9 @@ TEST_F(AdsTest, ARewardNeverLiesOverTheNextLevel) {
 TEST_F(PhoneTest, ASaleGreetsOnlyWhereSomethingIsSold) {
     for (const std::string device : {"android", "ios"}) {
         startOn(device.c_str());
-        debug::openLevelsBefore(world(), "land002_lvl0012");
+        debug::openLevelsBefore(world(), "land003_lvl0017");
         world().metaData->read({{"test", base::parseJson(R"({"content": {"objects": {"Constants": [
-            {"uid": "c_generic_sale_flag", "value": "true"},
+            {"uid": "c_gacha_flag", "value": "false"}, {"uid": "c_generic_sale_flag", "value": "true"},
             {"uid": "c_generic_sale_start_end_date", "value": "2029/12/31-2030/02/01"}]}}})")}});
         const auto greeting = std::make_shared<game::PopupDisplayer>(world());
         greeting->connect();

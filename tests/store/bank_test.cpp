@@ -336,7 +336,7 @@ struct WebSaleTest : StoreTest {
 };
 
 TEST_F(WebSaleTest, TheSaleGreetsThePlayerAlsoWhenThePaymentServiceAnswersLast) {
-    world().viewMaster->game.highestLevel = [] { return 12; };
+    world().viewMaster->game.highestLevel = [] { return 17; };
     ask(R"({"result": "success", "available": true, "price_points": [{"id": 7, "price": 4.99, "points": 300, "original_points": 250}]})");
     EXPECT_TRUE(PopupCurrencySale::getInstance(world()).isVisible());
 }
