@@ -20,6 +20,11 @@
 #include "screens/view_master.h"
 
 namespace guide {
+namespace {
+
+constexpr const char* unseenFinds = "unseen_finds";  // "col_drawer|1,col_beach|4", until the player has looked
+
+}  // namespace
 
 void Collections::connect() {
     context_.playerLoader->commands.addWaitingMessageHandler("finds", base::on<&Collections::handleFinds>(this));
@@ -30,10 +35,12 @@ void Collections::connect() {
 
 bool Collections::areOn() const { return context_.metaData->getConstantsBoolean("c_collections_enable"); }
 
+std::vector<std::string> Collections::news() const { return base::split(context_.scalarUtil->getString(unseenFinds), ","); }
+
 // What he hasn't seen, and the reward that he has yet to take.
 int Collections::countWaiting(const content::CollectionsVO& collection) const {
-    const auto isOfIt = [&](const base::Value& find) { return find["collection"].text() == collection.uid; };
-    return static_cast<int>(std::ranges::count_if(news_, isOfIt)) + (getHoldings(collection.uid).isComplete() ? 1 : 0);
+    const auto isOfIt = [&](const std::string& find) { return find.starts_with(collection.uid + "|"); };
+    return static_cast<int>(std::ranges::count_if(news(), isOfIt)) + (getHoldings(collection.uid).isComplete() ? 1 : 0);
 }
 
 int Collections::countWaiting() const {
@@ -46,7 +53,7 @@ void Collections::open() {
     const auto collections = context_.metaData->all<content::CollectionsVO>();
     const auto first = std::ranges::find_if(collections, [this](const auto* collection) { return countWaiting(*collection) > 0; });
     PopupCollections::getInstance(context_).open(first == collections.end() ? "" : (*first)->uid);
-    news_.clear();
+    context_.scalarUtil->setString(unseenFinds, "", true);
 }
 
 bool Collections::Holdings::isComplete() const {
@@ -100,20 +107,24 @@ bool Collections::finishCollection(const std::string& collection) {
 // They may come with a login, before the player's values are there.
 void Collections::handleFinds(const base::Value& messages) {
     context_.playerDataPersistence->whenFiltered([this, messages] {
+        std::vector<std::string> finds = news();
         for (const base::Value& message : messages.items()) {
             const base::Value& find = message["message"];
             updateUserCollection(find["collection"].text(), static_cast<std::size_t>(find["item"].toInt()), 1);
-            news_.push_back(find);
+            finds.push_back(find["collection"].text() + "|" + find["item"].text());
         }
+        context_.scalarUtil->setString(unseenFinds, base::join(finds, ","), true);
         context_.mapEvents->addMapShownCallback(base::on<&Collections::showNews>(this));
     });
 }
 
 // The last one stands for all. Whatever else the map has to show waits until it has been seen.
 void Collections::showNews() {
-    const auto* const collection =
-        news_.empty() ? nullptr : context_.metaData->find<content::CollectionsVO>(news_.back()["collection"].text());
-    const auto item = news_.empty() ? 0 : static_cast<std::size_t>(news_.back()["item"].toInt());
+    const std::vector<std::string> finds = news();
+    if (finds.empty()) return;
+    const std::vector<std::string> last = base::split(finds.back(), "|");
+    const auto* const collection = context_.metaData->find<content::CollectionsVO>(last.front());
+    const auto item = static_cast<std::size_t>(base::parseInt(last.back()));
     const auto show = context_.uiFactory->getNewMovieClip("component_find");
     if (!collection || item >= collection->items.size() || !show) return;
     const auto& prize = context_.metaData->get<content::PrizesVO>(collection->items[item]);

@@ -44,11 +44,11 @@ private:
     void store(const std::string& collection, const Holdings& holdings);
     void handleFinds(const base::Value& messages);
     void showNews();
+    std::vector<std::string> news() const;  // finds that the player hasn't seen
     int countWaiting() const;
     int countWaiting(const content::CollectionsVO& collection) const;
 
     game::CorvaneContext& context_;
-    std::vector<base::Value> news_;  // finds that the player hasn't seen
 };
 
 }  // namespace guide

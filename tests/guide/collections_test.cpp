@@ -74,6 +74,10 @@ TEST_F(CollectionsTest, WhatTheServerHasDrawnIsKeptAndSeenWithoutATap) {
     startAgain();
     EXPECT_EQ(held("col_drawer"), "0|0|1|0|0|0");
     EXPECT_EQ(held("col_beach"), "0|0|0|0|0|1");
+    EXPECT_EQ(waiting(), "2") << "he hasn't looked yet";
+    collections().open();
+    startAgain();
+    EXPECT_EQ(waiting(), "");
 }
 
 TEST_F(CollectionsTest, TheListBeginsWithWhatIsNewAndLeadsToAllOthers) {
