@@ -155,7 +155,6 @@ public:
             for (const auto* gate : metaData_.all<StaffGatesVO>()) checkGate("StaffGates", *gate, *art.mapPlaces);
         }
         checkLists();
-        checkLessons();
         if (!art.parts.empty()) checkPointers(art.parts);
     }
 
@@ -432,20 +431,6 @@ private:
         for (const TutorialStepVO* step : metaData_.all<TutorialStepVO>())
             for (const auto& [column, name] : {std::pair("highlight_object", step->highlightObject), {"click_object", step->clickObject}})
                 if (!isThere(name)) report("TutorialStep", step->uid, column, "nothing that shows is called " + name);
-    }
-
-    // Where a lesson points at a machine that an upgrade has replaced, the kitchen would stand still for nothing.
-    void checkLessons() {
-        std::set<std::string> replaceable;
-        for (const UpgradeVO* upgrade : metaData_.all<UpgradeVO>()) replaceable.insert(upgrade->baseItem.begin(), upgrade->baseItem.end());
-        for (const TutorialSequenceVO* sequence : metaData_.all<TutorialSequenceVO>())
-            for (const std::string& uid : sequence->step) {
-                const auto& step = metaData_.get<TutorialStepVO>(uid);
-                for (const std::string& item : {"1*" + step.highlightObject, "1*" + step.clickObject})
-                    if (replaceable.contains(item) && !base::has(sequence->unlockCost, item))
-                        report("TutorialSequence", sequence->uid, "unlock_cost",
-                               "must ask for \"" + item + "\": players may have a better one by then");
-            }
     }
 
     void checkLevels() {

@@ -15,6 +15,7 @@
 #include "clips/find_child.h"
 #include "clips/view_utils.h"
 #include "content/meta_data.h"
+#include "content/rows/kitchen_rows.h"
 #include "content/rows/tutorial_rows.h"
 #include "content/scaling.h"
 #include "frame/clock.h"
@@ -75,6 +76,15 @@ std::shared_ptr<stage::DisplayObject> findVisible(std::string_view name, const g
         if (!covered) covered = object;
     }
     return covered ? covered->shared() : nullptr;
+}
+
+// Of a machine also a better one, which has another name. Its picture is called by the type.
+std::shared_ptr<stage::DisplayObject> findMeant(const std::string& name, const game::CorvaneContext& context) {
+    const auto* const machine = context.metaData->find<content::MachineVO>(name);
+    const auto found = findVisible(name, context);
+    if (found || !machine) return found;
+    const auto picture = findVisible(machine->type, context);
+    return picture ? picture->parent()->shared() : nullptr;
 }
 
 bool isSeen(const std::weak_ptr<stage::DisplayObject>& object) {
@@ -222,8 +232,8 @@ bool TutorialView::isCovered() const {
 void TutorialView::search() {
     if (nextSearch_ != 0) context_.log->info("TutorialView can't find " + step_->highlightObject + ", trying again in 250 milliseconds");
     nextSearch_ = time() + searchInterval;
-    highlighted_ = findVisible(step_->highlightObject, context_);
-    clickObject_ = findVisible(step_->clickObject, context_);
+    highlighted_ = findMeant(step_->highlightObject, context_);
+    clickObject_ = findMeant(step_->clickObject, context_);
     touchControl_.reset();
     touchControl_.connectItem(clickObject_.lock().get());
     stillSince_ = time();
@@ -240,7 +250,8 @@ bool TutorialView::standsStill() {
 
 bool TutorialView::handleItemClicked(const stage::DisplayObject& item) const {
     if (item.name == TUT_NEXT_BTN_NAME) return true;
-    return step_ && item.name == step_->clickObject && meetsHighlighted(context_.stage->pointer());
+    const bool isMeant = step_ && (item.name == step_->clickObject || &item == clickObject_.lock().get());
+    return isMeant && meetsHighlighted(context_.stage->pointer());
 }
 
 bool TutorialView::meetsHighlighted(stage::Point place) const {

@@ -33,6 +33,7 @@ namespace kitchen {
 void ActionQueue::addGoToAction(TouchData touchData, stage::Point loc, stage::Point checkGlobalPos, std::optional<stage::Point> finger) {
     // A guest is one place, however wide, and so is a machine without buttons.
     const auto* const machine = dynamic_cast<const MachineTouchData*>(touchData.get());
+    if (machine) kitchen_.context.scalarUtil->setTutScalar("tut_told_" + machine->appVO.type, 1);
     const bool isSame = last_ && last_->touchData == touchData && (!machine || machine->appVO.buttons.empty());
     if (finger && (isSame ? mayRepeat() : isTold(*finger) && stage::Tap::areNear(last_->loc, loc)))
         last_->isDoubleTap = kitchen_.context.stage->repeatsTap();

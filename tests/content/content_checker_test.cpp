@@ -153,7 +153,6 @@ TEST_F(ContentCheckerTest, TheGamesOwnContentIsSoundAndEachSingleMistakeInItIsFo
         {"Machine", R"({"uid": "app_griddle", "finish_product_location": "EMPTY"})", "nobody could take what it has cooked"},
         {"Levels", R"({"uid": "land003_lvl0019", "first_time_reward": "EMPTY"})",
          "no land or level gives players a machine of the type typ_oven"},
-        {"TutorialSequence", R"({"uid": "tut_seq_cone", "unlock_cost": ["1*app_icecream"]})", "must ask for \"1*app_cones\""},
         {"PowerUps", R"({"uid": "pu_magic_wand", "purchase_cost": "EMPTY"})", "purchase_cost"},
         {"Collections", R"({"uid": "col_beach", "reward_item": "EMPTY"})", "reward_item"},
         {"Collections", R"({"uid": "col_beach", "items": ["pz_shell"]})", "five different finds"},

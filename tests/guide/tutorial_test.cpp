@@ -799,6 +799,37 @@ TEST_F(KitchenLessonTest, WhoHoldsOnlyWhatNobodyWantsLearnsWhereItGoesUnlessHeKn
     EXPECT_EQ(values().getPlayerScalar(used), 1) << "for good";
 }
 
+TEST_F(KitchenLessonTest, WhoHasABetterMachineThanTheLessonNamesLearnsItToo) {
+    enter("land002_lvl0009");
+    for (const std::string machine : {"app_icecream", "app_cones"}) {
+        values().setPlayerScalar(machine, 0);
+        values().setPlayerScalar(machine + "_2", 1);
+    }
+    enterAlone("land002_lvl0009");
+    forget("tut_seq_cone");
+    values().setPlayerScalar("tut_customer_order_p_cone", 1);
+    for (const char* const place : {"btn_scoop_1", "btn_cones"}) {
+        platform->step(2000);
+        ASSERT_TRUE(world().tutorials->isShowing()) << place;
+        tap(middleOf(place));
+    }
+    platform->step(2000);
+    EXPECT_FALSE(world().tutorials->isShowing());
+    EXPECT_EQ(kitchen().machines->getMachinesByType("typ_cones").front()->finalProducts().size(), 1);
+}
+
+TEST_F(KitchenLessonTest, NoLessonAsksForWhatTheChefHasBeenToldAlready) {
+    enterAlone("land002_lvl0011");
+    forget("tut_seq_waffle");
+    tap(middleOf("btn_waffles"));
+    ASSERT_EQ(values().getPlayerScalar("tut_told_typ_waffles"), 1);
+    for (const bool isTold : {true, false}) {
+        values().setPlayerScalar("tut_told_typ_waffles", isTold);
+        values().setPlayerScalar("tut_customer_order_p_waffle", 1);
+        EXPECT_NE(world().tutorials->isShowing(), isTold);
+    }
+}
+
 TEST_F(KitchenLessonTest, WhoHasNoHandForWhatALessonShowsSeesThat) {
     enterAlone("land001_lvl0003");
     tap(middleOf("btn_grill_1"));
