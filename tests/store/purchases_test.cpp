@@ -172,7 +172,7 @@ TEST_F(PurchasesTest, TheDealIsForThoseWhoHaveNeverPaid) {
         bus().dispatchKeyEvent("meta.data.ready");
         return sales().hasMobileNewPayerDeal();
     };
-    world().viewMaster->game.highestLevel = [] { return 12; };
+    world().viewMaster->game.highestLevel = [] { return 20; };
     EXPECT_TRUE(session(7));
     EXPECT_FALSE(session(8));
     EXPECT_TRUE(session(0));
