@@ -1474,6 +1474,65 @@ TEST_F(QuickTapsTest, WhoTapsACheeseburgerAgainDoesntGetTheBurgerBesideIt) {
     EXPECT_EQ(outcome()[1], "|") << "the burger stays on the board";
 }
 
+TEST_F(TapsTest, WhoTapsADishKeepsWhatHeCarriesUnlessAnotherOneOfTheseIsOrdered) {
+    using Dishes = std::vector<std::string>;
+    struct Machine {
+        const char *level, *uid, *button;
+        Dishes parts;
+        const char *made, *alsoOrdered;
+    };
+    const Machine sauce{"land002_lvl0012", "app_sauce", "btn_sauce", {"p_waffle"}, "p_fudge_waffle", "p_lemonade"};
+    const Machine tray{"land003_lvl0024",  "app_breakfast", "btn_honey", {"p_eggs", "p_croissant", "p_coffee"},
+                       "p_peak_breakfast", "p_coffee"};
+    const struct {
+        const Machine& machine;
+        Dishes carried, ordered, left;
+    } cases[] = {{sauce, {"p_sundae"}, {"p_fudge_waffle"}, {"p_sundae", "p_fudge_waffle"}},
+                 {sauce, {"p_waffle"}, {"p_fudge_waffle", "p_fudge_waffle", "p_waffle"}, {"p_waffle", "p_fudge_waffle"}},
+                 {sauce, {"p_waffle"}, {"p_fudge_waffle"}, {"p_waffle", "p_fudge_waffle"}},
+                 {sauce, {"p_waffle"}, {"p_fudge_waffle", "p_fudge_waffle"}, {"p_fudge_waffle"}},
+                 {sauce, {"p_lemonade", "p_waffle"}, {"p_fudge_waffle"}, {"p_lemonade", "p_fudge_waffle"}},
+                 {sauce, {"p_lemonade", "p_waffle"}, {"p_waffle"}, {"p_lemonade", "p_waffle"}},
+                 {tray, {"p_eggs"}, {"p_peak_breakfast", "p_eggs"}, {"p_eggs", "p_peak_breakfast"}},
+                 {tray, {"p_eggs"}, {"p_peak_breakfast"}, {"p_peak_breakfast"}}};
+    for (const auto& [machine, carried, ordered, left] : cases) {
+        SCOPED_TRACE(std::string(machine.made) + " and " + carried.back() + " for " + std::to_string(ordered.size()));
+        openWithGuests(machine.level);
+        AvatarController& chef = *kitchen().avatar;
+        for (std::size_t seat = 0; seat < 4; ++seat)
+            kitchen().customers->changeCustomerOrder(static_cast<int>(seat),
+                                                     dish(seat < ordered.size() ? ordered[seat] : machine.alsoOrdered));
+        for (const std::string& part : machine.parts) {
+            chef.giveAvatarProduct(dish(part));
+            tap(middleOf(machine.button));
+            letTheChefFinish();
+            platform->step(stage::toLookUp);
+        }
+        for (const std::string& each : carried) chef.giveAvatarProduct(dish(each));
+        platform->step(stage::toLookUp);
+        tap(middleOf(std::string(machine.made) + "_final_product_bubble"));
+        letTheChefFinish();
+        Dishes now;
+        for (const auto& each : chef.getAvatarProducts()) now.push_back(each->productUID());
+        EXPECT_EQ(now, left);
+    }
+}
+
+TEST_F(TapsTest, AWandThatSwingsOverTheNeighbourTakesNoTapsFromHim) {
+    openWithGuests();
+    CustomerController& guests = *kitchen().customers;
+    guests.destroyCustomer(2);
+    guests.makeCustomer(true);  // of two things that lie on each other the one that came last hears the tap
+    for (int frame = 0; frame < 300; ++frame) platform->step(17);
+    const auto* const neighbour = clips::FindChild::byName("character", guests.getCustomerView(3)->displayObj().get());
+    const stage::Rect area = neighbour->bounds(stage());
+    const stage::Point face{area.x + area.width / 3, area.y + area.height / 3};
+    world().scalarUtil->setScalar("pu_magic_wand", 1);
+    kitchen().powerUps->usePowerup(world().metaData->get<content::PowerUpsVO>("pu_magic_wand"));
+    tap(bubbleOf(2));
+    for (; !guests.getCustomer(2)->isServed(); platform->step(50)) ASSERT_EQ(kitchen().userControl->objectAt(face), neighbour);
+}
+
 TEST_F(TapsTest, ATapThatSlipsFetchesADishToCome) {
     enterAlone("land001_lvl0008");
     tap(middleOf("btn_grill_1"));

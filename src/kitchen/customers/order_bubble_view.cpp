@@ -75,6 +75,7 @@ void OrderBubbleView::showBubble(bool show) {
     rest();
     const auto still = show || !displayObj_->visible ? nullptr : leaveStill(true);
     displayObj_->visible = show;
+    if (!show) hideOrderBubbleAnim();
     if (!still) return;
     const reel::StepOptions options{.dur = 160, .easing = reel::EASE_IN, .killDob = true};
     reel::Scale::make(*context_.animControl->attachAnimList(still.get(), still), still->scaleX, 0, options, {.center = true});
@@ -264,14 +265,17 @@ bool OrderBubbleView::getOrderBubbleBorderVisibility() const {
     return border && border->visible;
 }
 
+// Beside the bubble and not in it: it reaches over the neighbours, and takes no taps from them.
 void OrderBubbleView::showOrderBubbleAnim(const std::string& clip) {
     hideOrderBubbleAnim();
-    effect_ = context_.uiFactory->getNewMovieClip(clip);
+    stage::Container* const layer = displayObj_->parent();
+    effect_ = layer ? context_.uiFactory->getNewMovieClip(clip) : nullptr;
     if (!effect_) return;
-    const stage::Point place = displayObj_->toLocal(middle());
+    const stage::Point place = layer->toLocal(middle());
     effect_->x = place.x;
     effect_->y = place.y;
-    displayObj_->addChild(effect_);
+    effect_->scaleX = effect_->scaleY = content::Scaling::getUIScale(context_.systemContext);
+    layer->addChild(effect_);
     players_.make(*players_.makeAList(context_), effect_, {}, {}, clipSpeed);
     context_.audio->play("snd_hearts_flying");
 }

@@ -200,9 +200,22 @@ void MachineModify::makeFinalProducts() {
     product_ = nullptr;
 }
 
-// On a machine that never has more than one button the dish stands for it, too.
+// On a machine that never has more than one button the dish stands for it, too, if the chef brings what shall go in there.
 const MachineButtonTouchData* MachineModify::addingButtonOf(Tap tap) const {
-    return machineVO.buttons.size() == 1 ? buttonOf(tap) : plainButtonOf(tap);
+    const auto* const button = buttonOf(tap);
+    if (!isDish(tap)) return button;
+    const SharedProduct carried = machineVO.buttons.size() == 1 ? carriedFor(*button) : nullptr;
+    return carried && isNextFor(*button, *carried) ? button : nullptr;
+}
+
+// Who has a free hand wants the dish, and keeps what guests may order as it is. But if another one of these is ordered, it follows.
+bool MachineModify::isNextFor(const MachineButtonTouchData& button, const Product& carried) const {
+    if (avatar.areAvatarHandsFull()) return !spoilsOrder(button, carried);
+    if (!factory.isOnMenu(carried.productUID())) return true;
+    if (kitchen.customers->somebodyWants(carried)) return false;
+    const SharedProduct next = dishesOf(productsWith(button, carried), carried, *button.productComponent).front();
+    const auto isReady = [&](const SharedProduct& dish) { return dish && dish->equals(*next); };
+    return kitchen.customers->countWhoNeed(*next) > std::ranges::count_if(final_, isReady);
 }
 
 // What he puts in leaves one free.
@@ -430,16 +443,19 @@ void MachineCombine::doActionWaiting(Tap tap) {
     if (const auto* const button = buttonOf(tap)) addProductFromMachinePart(*button);
 }
 
-// One tap takes the dish, and puts the next one in or completes it where it can. That counts as one collection.
+// One tap takes the dish, and puts the next one in or completes it where it can. That counts as one collection. Who taps the dish itself
+// and has a free hand keeps what a guest waits for.
 void MachineCombine::tryGiveAvatarProduct(Tap tap) {
     const auto* const button = buttonOf(tap);
     const int place = lastFinalProduct();
     if (!button) return AbstractMachine::tryGiveAvatarProduct(tap);
     if (place < 0) return;
     if (avatar.areAvatarHandsFull() && !chooseStep()) return;
+    const bool keepsAll = isDish(tap) && !avatar.areAvatarHandsFull() &&
+                          carriesOne([this](const Product& carried) { return kitchen.customers->somebodyWants(carried); });
     const SharedProduct dish = std::exchange(final_[place], nullptr);
     collectedProduct();
-    addProductFromMachinePart(*button);
+    if (!keepsAll) addProductFromMachinePart(*button);
     avatar.giveAvatarProduct(dish);
 }
 

@@ -37,6 +37,7 @@ class MachineModify : public AbstractMachine {
     void emptied() override { product_ = nullptr; }
 
     const MachineButtonTouchData* addingButtonOf(Tap tap) const;
+    bool isNextFor(const MachineButtonTouchData& button, const Product& carried) const;
     Rows productsWith(const MachineButtonTouchData& button, const Product& product) const;  // none: it doesn't take it
     bool isOrderedWith(const MachineButtonTouchData& button, const Product& dish) const;
     bool pleasesSomebody(const MachineButtonTouchData& button, const Product& dish) const;
