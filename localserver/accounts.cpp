@@ -206,7 +206,7 @@ base::Value login(Asked& asked) {
             .set("pu_energy_regen_last_purchased_item", boost["uid"]);
     constexpr std::int64_t sunday = 3;  // the first day of all was a Thursday
     const bool bringsPaper = today % 7 == sunday && lastDay != today;
-    scalars.set("news_paper_auto_display", std::to_string(today) + (bringsPaper ? ":0" : ":1"));
+    scalars.set("news_paper_auto_display", std::to_string(today) + (bringsPaper ? ":0" : ":2"));
     // The game counts a gate's time from when the player has first seen its window. Here nobody waits longer than from his arrival.
     for (const auto& [gate, arrival] : asked.records.note(asked.player, gatesReached).entries())
         if (arrival.toInt64() + asked.content.sheet("StaffGates")[gate]["timer"].toInt64() * 3600 <= now)

@@ -32,7 +32,8 @@ using World = CorvaneContext;
 struct Offer {
     const char *kind, *popup;  // as the content calls it, and its class
     bool (*isDue)(const World&);
-    const char* lastSeen = nullptr;                   // the player's value that keeps the day: it comes once a day
+    bool (*greets)(const World&) = [](const World&) { return true; };  // at the start, if it is due
+    const char* lastSeen = nullptr;                   // the player's value that keeps the day: on the web it comes once a day
     const char *record = nullptr, *action = nullptr;  // for the analytics
     bool onMap = true;                                // opens there; else it finds its own time
     bool needsRow = false;                            // in the content, to greet
@@ -70,11 +71,13 @@ bool announcement(const World& world) {
 }
 constexpr const char* lastWebSale = "lastSeenSalePopup";
 bool webBundle(const World& world) { return world.webVersion && world.room<store::Sales>().hasWebBundleDeal(); }
-// "20300131:1": none comes by itself today.
-bool newspaper(const World& world) {
+// "20300131:1": it comes only after a win; "20300131:2": today not at all by itself.
+bool forbidsNewspaper(const World& world, std::string_view answer) {
     const auto wish = base::split(world.playerDataPersistence->getPlayerString("news_paper_auto_display"), ":");
-    return (wish.size() != 2 || wish[1] != "1") && world.room<newspaper::NewspaperModel>().canPopupBeShown();
+    return wish.size() == 2 && wish[1] == answer;
 }
+bool newspaper(const World& world) { return !forbidsNewspaper(world, "2") && world.room<newspaper::NewspaperModel>().canPopupBeShown(); }
+bool newspaperGreets(const World& world) { return !forbidsNewspaper(world, "1"); }
 bool disableAds(const World& world) {
     const services::IAdManager* const ads = world.nativeShell->adManager();
     return ads && ads->hasGreeted() && world.areAdsEnabled() && canPay(world);
@@ -92,7 +95,7 @@ constexpr Offer offers[] = {
      .record = "gacha_on_load",
      .action = "modal_shown"},
     {.kind = "popup_disable_ads", .popup = "PopupDisableAds", .isDue = disableAds},
-    {.kind = "popup_newspaper", .popup = "PopupNewsPaper", .isDue = newspaper},
+    {.kind = "popup_newspaper", .popup = "PopupNewsPaper", .isDue = newspaper, .greets = newspaperGreets},
     {.kind = "popup_fb_bundle_sale", .popup = "PopupFBBundleSale", .isDue = webBundle, .lastSeen = "lastSeenBundleSale"},
     {.kind = "popup_leaderboard",
      .popup = "PopupLeaderboard",
@@ -184,7 +187,7 @@ void PopupDisplayer::queue(const Offer& offer) {
     const auto found = popups.find(offer.popup);
     if (found == popups.end()) return;
     const auto isDue = [this, &offer, &popup = found->second] {
-        return !hasShown(popup) && offer.isDue(context_) && !(offer.lastSeen && hasSeenToday(offer.lastSeen));
+        return !hasShown(popup) && offer.isDue(context_) && !(context_.webVersion && offer.lastSeen && hasSeenToday(offer.lastSeen));
     };
     const auto open = [this, &offer, &popup = found->second, isDue] {
         if (!isDue()) return;
@@ -199,7 +202,8 @@ void PopupDisplayer::queue(const Offer& offer) {
 void PopupDisplayer::begin() {
     context_.dispatcher->removeKeyListener("show_initial_popups", base::on<&PopupDisplayer::begin>(this));
     hasBegun_ = true;
-    for (const Offer* const offer : inOrderOfContent(context_)) queue(*offer);
+    for (const Offer* const offer : inOrderOfContent(context_))
+        if (offer->greets(context_)) queue(*offer);
 }
 
 void PopupDisplayer::offerAfterWin() {

@@ -64,6 +64,12 @@ void Stories::triggerStoryEvent(const std::string& key, const base::Value& value
     if (const StoryVO* const story = find(key, value.text())) startLoading(*story);
 }
 
+// Who comes back to a level knows what follows it.
+void Stories::tellEnd(const std::string& level, bool isNew) {
+    const StoryVO* const story = find("level_end", level);
+    if (story && (isNew || story->showAgain)) triggerStoryEvent("level_end", level);
+}
+
 // The game may have ended since the last new level was won, before this story or in the middle of it.
 void Stories::tellMissed() {
     const map::Locations& locations = *context_.mapLocations;

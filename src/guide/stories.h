@@ -28,6 +28,7 @@ public:
     bool checkForStory(const std::string& event);
     void expect(const std::string& event);                                     // brings the pictures of the story that it will start
     void triggerStoryEvent(const std::string& key, const base::Value& value);  // as if this event had been raised
+    void tellEnd(const std::string& level, bool isNew);                        // it has been won, for the first time or again
     void startLoading(const content::StoryVO& first);                          // and tells it
     const content::StoryVO* getStepToLoad() const { return first_; }
     void doAndroidFinishStory();  // at once. It counts as seen

@@ -211,8 +211,8 @@ void KitchenController::quitToMap() {
     if (kitchen_->level->getLevelEnded() && context_.worlds->isNormalWorld()) levels::offerStore(context_);
     if (kitchen_->level->levelWon && context_.worlds->isNormalWorld()) {
         const content::LevelsVO& level = kitchen_->levelRow;
-        if (kitchen_->level->isNewLevel)  // who comes back here knows what follows
-            context_.mapEvents->addMapShownCallback([this, &level] { context_.stories->triggerStoryEvent("level_end", level.uid); });
+        context_.mapEvents->addMapShownCallback(
+            [this, &level, isNew = kitchen_->level->isNewLevel] { context_.stories->tellEnd(level.uid, isNew); });
         if (context_.mapLocations->endsJourney(level))
             context_.mapEvents->suggest([&context = context_] { levels::showComingSoon(context); });
     }

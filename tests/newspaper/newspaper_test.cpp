@@ -90,9 +90,9 @@ TEST_F(NewspaperTest, ItComesByItselfOnceAndNeverOverALesson) {
     };
     values().setPlayerScalar("tut_popup_shown_popup_newspaper", 1);  // in an earlier run
     const auto sayToday = [this](const char* wish) { values().setPlayerString("news_paper_auto_display", wish, true); };
-    sayToday("20300131:1");
+    sayToday("20300131:2");
     EXPECT_FALSE(win()) << "the server wants none today";
-    sayToday("20300131:0");
+    sayToday("20300131:1");
     EXPECT_TRUE(win());
     EXPECT_FALSE(win());
 }

@@ -47,7 +47,7 @@ struct EveningsTest : PhoneTest, testing::WithParamInterface<const char*> {
 
 TEST_P(EveningsTest, TwoWindowsAtMostGreetHimAndOneFollowsAWin) {
     startOn(GetParam());
-    constexpr const char* level = "land002_lvl0015";
+    constexpr const char* level = "land003_lvl0022";
     debug::openLevelsBefore(world(), level);
     win(level);
     windows();  // some come once in a player's life

@@ -173,8 +173,8 @@ TEST_F(PurchasesTest, TheDealIsForThoseWhoHaveNeverPaid) {
         return sales().hasMobileNewPayerDeal();
     };
     world().viewMaster->game.highestLevel = [] { return 20; };
-    EXPECT_TRUE(session(7));
-    EXPECT_FALSE(session(8));
+    EXPECT_TRUE(session(8));
+    EXPECT_FALSE(session(9));
     EXPECT_TRUE(session(0));
     world().nativeShell->getInAppPurchaseManager();
     ASSERT_TRUE(sales().getNewPayerDealMobileBundleItem());
