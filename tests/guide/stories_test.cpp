@@ -16,8 +16,8 @@ struct StoriesTest : game::GameTest {
     Stories& stories() const { return *world().stories; }
     PopupStoryChat& chat() const { return PopupStoryChat::getInstance(world()); }
     // On the map, after a level was won. Whoever comes next waits.
-    void tell(const char* level) {
-        world().mapEvents->addMapShownCallback([this, level] { stories().triggerStoryEvent("level_end", level); });
+    void tell(const char* level, bool isNew = true) {
+        world().mapEvents->addMapShownCallback([this, level, isNew] { stories().tellEnd(level, isNew); });
         world().mapEvents->addMapShownCallback([this] { nextCame_ = true; });
         platform->step(1000);
     }
@@ -43,6 +43,15 @@ TEST_F(StoriesTest, AStoryIsToldToItsEndBeforeAnythingElseComesAndNeverAgain) {
     EXPECT_TRUE(nextCame_);
     tell("land001_lvl0004");
     EXPECT_FALSE(stories().isShowing());
+}
+
+TEST_F(StoriesTest, WhoWinsALevelAgainHearsOnlyWhatTheContentTellsEachTime) {
+    tell("land001_lvl0004", false);
+    EXPECT_FALSE(stories().isShowing());
+    world().metaData->read(
+        {{"test", base::parseJson(R"({"content": {"objects": {"Story": [{"uid": "story_gate_1", "show_again": "true"}]}}})")}});
+    tell("land001_lvl0004", false);
+    EXPECT_TRUE(stories().isShowing());
 }
 
 TEST_F(StoriesTest, QuickTapsTurnNoPageThatNobodyCanHaveReadAndDontMeanTheMapBelowTheLastOne) {
