@@ -48,8 +48,8 @@ TEST_F(StoriesTest, AStoryIsToldToItsEndBeforeAnythingElseComesAndNeverAgain) {
 TEST_F(StoriesTest, WhoWinsALevelAgainHearsOnlyWhatTheContentTellsEachTime) {
     tell("land001_lvl0004", false);
     EXPECT_FALSE(stories().isShowing());
-    world().metaData->read(
-        {{"test", base::parseJson(R"({"content": {"objects": {"Story": [{"uid": "story_gate_1", "show_again": "true"}]}}})")}});
+    world().metaData->read({{"test", base::parseJson(R"({"content": {"objects": {"Story": [{"uid": "story_gate_1", "event": "level_end",
+        "event_target": "land001_lvl0004", "speech": "s_story_gate_1", "show_again": "true"}]}}})")}});
     tell("land001_lvl0004", false);
     EXPECT_TRUE(stories().isShowing());
 }
