@@ -278,13 +278,15 @@ void HUDView::updateTop() {
 }
 
 void HUDView::updateBottom() {
-    clips::ViewUtils::showChild(findChildHudBottom("hud_map_bottomRight"), "sale_tab", content::isPowerUpBoosterSaleAvailable(context_));
     for (const Button& button : corner) {
         stage::Clip* const clip = findChildHudBottom(button.name);
         if (!clip) continue;
         clip->visible = isIn(button.world) && shows(button.name);
         context_.viewMaster->showCount(countWaiting(button.name), clip);
     }
+    const auto* const store = findChildHudBottom("btn_market");
+    clips::ViewUtils::showChild(findChildHudBottom("hud_map_bottomRight"), "sale_tab",
+                                store && store->visible && content::isPowerUpBoosterSaleAvailable(context_));
     std::vector<std::shared_ptr<stage::Clip>> now;
     for (const Button& button : row) {
         if (!isIn(button.world) || !shows(button.name)) continue;
