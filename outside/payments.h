@@ -14,7 +14,7 @@ class Payments {
 public:
     explicit Payments(World& world);
 
-    std::string server, player;  // of the game: the address that takes its commands, and who plays
+    std::string server, player;                          // of the game: the address that takes its commands, and who plays
     std::function<bool()> isOpen = [] { return true; };  // else it offers nothing
 
     // {"payment_id"}, or the empty record when nothing was paid
