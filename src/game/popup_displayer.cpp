@@ -70,6 +70,9 @@ bool announcement(const World& world) {
     return model.canPopupBeShown(model.getMultiPurposeShownItem());
 }
 constexpr const char* lastWebSale = "lastSeenSalePopup";
+std::string today(const World& world) { return frame::NumberUtils::dateStamp(base::Date::local(world.platform->time->sinceEpoch())); }
+bool hasSeenToday(const World& world, const char* what) { return world.playerDataPersistence->getPlayerString(what) == today(world); }
+void seenToday(const World& world, const char* what) { world.playerDataPersistence->setPlayerString(what, today(world), true); }
 bool webBundle(const World& world) { return world.webVersion && world.room<store::Sales>().hasWebBundleDeal(); }
 // "20300131:1": it comes only after a win; "20300131:2": today not at all by itself.
 bool forbidsNewspaper(const World& world, std::string_view answer) {
@@ -161,20 +164,14 @@ void PopupDisplayer::friendsCame() {
 bool PopupDisplayer::webSaleIsDue() const {
     return context_.webVersion && hasReached(context_, "c_show_popups_level", 10) && !isLearning(context_) &&
            context_.room<store::Sales>().hasCurrencySale() && !context_.metaData->getConstantsBoolean("c_generic_sale_flag") &&
-           !hasSeenToday(lastWebSale);
+           !hasSeenToday(context_, lastWebSale);
 }
 
 void PopupDisplayer::showWebSale() {
     if (!webSaleIsDue()) return;
-    seenToday(lastWebSale);
+    seenToday(context_, lastWebSale);
     store::PopupCurrencySale::show(context_);
 }
-
-std::string PopupDisplayer::today() const {
-    return frame::NumberUtils::dateStamp(base::Date::local(context_.platform->time->sinceEpoch()));
-}
-bool PopupDisplayer::hasSeenToday(const char* what) const { return context_.playerDataPersistence->getPlayerString(what) == today(); }
-void PopupDisplayer::seenToday(const char* what) const { context_.playerDataPersistence->setPlayerString(what, today(), true); }
 
 // What the player has opened himself meanwhile, he knows.
 bool PopupDisplayer::hasShown(const screens::IPopup& popup) const {
@@ -187,12 +184,13 @@ void PopupDisplayer::queue(const Offer& offer) {
     const auto found = popups.find(offer.popup);
     if (found == popups.end()) return;
     const auto isDue = [this, &offer, &popup = found->second] {
-        return !hasShown(popup) && offer.isDue(context_) && !(context_.webVersion && offer.lastSeen && hasSeenToday(offer.lastSeen));
+        return !hasShown(popup) && offer.isDue(context_) &&
+               !(context_.webVersion && offer.lastSeen && hasSeenToday(context_, offer.lastSeen));
     };
     const auto open = [this, &offer, &popup = found->second, isDue] {
         if (!isDue()) return;
         shown_.insert(popup.popupID);
-        if (offer.lastSeen) seenToday(offer.lastSeen);
+        if (offer.lastSeen) seenToday(context_, offer.lastSeen);
         if (offer.record) analytics::InGameBITracking(context_.systemContext).trackGameAction(offer.record, offer.action);
         popup.showPopup({});
     };

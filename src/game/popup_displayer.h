@@ -31,9 +31,6 @@ private:
     void friendsCame();
     bool webSaleIsDue() const;
     void showWebSale();
-    std::string today() const;
-    bool hasSeenToday(const char* what) const;
-    void seenToday(const char* what) const;
     bool hasShown(const screens::IPopup& popup) const;
 
     CorvaneContext& context_;
